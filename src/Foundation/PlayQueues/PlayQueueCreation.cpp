@@ -251,14 +251,14 @@ Async::Task<Container> CreateFromPlaylist(CreatePlayQueueParameters request, Med
     co_return queue;
 }
 
-/// Leaves out the videos that have yet to be downloaded, unless the user has chosen one of them, or none is here. Songs
-/// stay: their player loads the same list, and skips them itself.
-Async::Task<Container> WithoutMissingVideosAsync(Container copies, Item chosen) {
+/// Leaves out the videos and songs that have yet to be downloaded, unless the user has chosen one of them, or none is
+/// here.
+Async::Task<Container> WithoutMissingCopiesAsync(Container copies, Item chosen) {
     const auto downloaded = co_await FindDownloadedAsync(copies->Children());
     TavuContainer::Items items = copies->Children();
     std::erase_if(items, [&](const Item& copy) {
         const bool isChosen = chosen && copy->Address() == chosen->Address();
-        return copy->IsVideoItem() && !isChosen && !std::ranges::count(downloaded, copy);
+        return !copy->IsPhotoItem() && !isChosen && !std::ranges::count(downloaded, copy);
     });
     co_return items.empty() ? copies : std::make_shared<TavuContainer>(*copies, std::move(items));
 }
@@ -266,7 +266,7 @@ Async::Task<Container> WithoutMissingVideosAsync(Container copies, Item chosen) 
 Async::Task<Container> CreateHere(CreatePlayQueueParameters request, std::stop_token token) {
     Container items = request.container;
     if (!items->Children().empty() && IsLocallySyncedItem(*items->Children().front()))
-        items = co_await WithoutMissingVideosAsync(
+        items = co_await WithoutMissingCopiesAsync(
             co_await PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(items, token), request.selectedItem);
     // Pages load long lists in parts, and the container may be such a part.
     else if (items->Get<int>("totalSize") > int(items->Children().size()))

@@ -63,6 +63,20 @@ protected:
         Sync();
         return taken;
     }
+    /// Syncs what lies in `directory`.
+    void TakeAlong(const TavuItem& directory, TavuSyncItemMetadataType type, std::optional<SyncItemLimit> limit = {}) {
+        TavuSyncItem syncItem{.title = directory.GetTitle(), .metadataType = type};
+        syncItem.serverId = attic.Identifier();
+        syncItem.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(directory.Address()));
+        if (limit) syncItem.SetLimit(*limit);
+        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(syncItem));
+        Sync();
+    }
+    /// As if the files of a copy had yet to be downloaded.
+    static void TakeFileAway(const TavuItem& copy) {
+        const QString file = *SyncStorage::Current()->TryGetFile(copy.Media().front()->Parts().front()->Address());
+        ASSERT_TRUE(QFile::rename(file, file + ".tmp"));
+    }
     static void Sync() {
         SyncOperationManager::Current()->StartSync();
         Await(SyncOperationManager::Current()->Work());
@@ -246,12 +260,7 @@ TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
     const auto client = TavuClient::FromServer(attic.Identifier());
     const auto shows = Await(client->GetContainerAsync("/library/sections/2/all"));
     const auto season = Await(client->GetContainerAsync(shows->Children().at(0)->Address()))->Children().back();
-    TavuSyncItem syncItem{.title = "Season", .metadataType = TavuSyncItemMetadataType::Episode};
-    syncItem.serverId = attic.Identifier();
-    syncItem.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(season->Address()));
-    syncItem.SetLimit(SyncItemLimit{.count = 3});
-    Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(syncItem));
-    Sync();
+    TakeAlong(*season, TavuSyncItemMetadataType::Episode, SyncItemLimit{.count = 3});
 
     Await(NavigateByItemAsync(*PageNavigation::Current(), season));
     auto& page = dynamic_cast<SeasonPage&>(*PageNavigation::Current());
@@ -276,8 +285,7 @@ TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
     // The last episode has yet to be downloaded.
     const auto copies = Await(GetSyncedContainerAsync(GetServerPath(attic.Identifier()) + season->Address()));
     const auto last = copies->Children().back();
-    const QString file = *SyncStorage::Current()->TryGetFile(last->Media().front()->Parts().front()->Address());
-    ASSERT_TRUE(QFile::rename(file, file + ".tmp"));
+    TakeFileAway(*last);
     const auto create = [&](const std::shared_ptr<TavuItem>& chosen) {
         return Await(PlayQueueManager::Get()->CreatePlayQueueAsync({.container = copies, .selectedItem = chosen}));
     };
@@ -290,6 +298,18 @@ TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
     } catch (const CopyNotFoundException& failure) {
         EXPECT_STREQ(failure.what(), "This isn’t on this device yet");
     }
+}
+
+TEST_F(SyncedFilmTest, AnAlbumPlaysWithTheSongsThatAreHere) {
+    const auto client = TavuClient::FromServer(attic.Identifier());
+    const auto album = Await(client->GetContainerAsync("/library/sections/3/all?type=9"))->Children().front();
+    TakeAlong(*album, TavuSyncItemMetadataType::Track);
+    const auto copies = Await(GetSyncedContainerAsync(GetServerPath(attic.Identifier()) + album->Address()));
+    const auto& songs = copies->Children();
+    TakeFileAway(*songs.front());
+    const auto queue = Await(PlayQueueManager::Get()->CreatePlayQueueAsync({.container = copies}));
+    EXPECT_EQ(queue->ItemCount(), std::ssize(songs) - 1);
+    EXPECT_EQ(queue->SelectedItem()->GetTitle(), songs.at(1)->GetTitle());
 }
 
 /// Without its server, the home page cannot learn which episode comes next.
