@@ -18,7 +18,7 @@ Async::Task<> FormPopup::TryAsync() {
     try {
         co_await SendAsync();
         wasSent_ = true;
-        Close();
+        CloseByItself();
     } catch (const std::exception&) {
         if (!TavuNet::IsOperationCanceledException(std::current_exception())) problem = FailureText();
     }

@@ -15,7 +15,7 @@ Async::Task<> GenericProgressPopup::RunAsync() {
     } catch (const std::exception&) {
         TavuNet::Log("GenericProgressPopup").Failed(TavuNet::TavuEventLevel::Warning, "executing task");
     }
-    Close();
+    CloseByItself();
 }
 
 }  // namespace Tavu

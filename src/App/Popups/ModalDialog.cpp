@@ -1,5 +1,6 @@
 #include "ModalDialog.h"
 
+#include <App/Window/InputMode.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Tracing/CrashReportHelper.h>
@@ -22,6 +23,11 @@ void LogOverPage(const BindableBase& popup, const char* what) {
 void ModalDialogBase::Close() {
     isOpen_ = false;
     closing_.Set();  // `ShowUntilClosedAsync` goes on in a later event
+}
+
+void ModalDialogBase::CloseByItself() {
+    if (auto* input = InputMode::Current(); input && isOpen_) input->TakeLateKey();
+    Close();
 }
 
 bool ModalDialogBase::OnBackPress() {

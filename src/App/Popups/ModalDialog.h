@@ -67,6 +67,8 @@ signals:
     void closed();
 
 protected:
+    /// Closes the popup when its work is done, and not at a press: an Enter that comes too late does nothing.
+    void CloseByItself();
     /// Shows the popup and ends when it is closed, at the latest when `visit` stops. False when it was not shown, since
     /// another popup covers the pages or there is no window any more.
     Async::Task<bool> ShowUntilClosedAsync(std::stop_token visit);

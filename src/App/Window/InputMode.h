@@ -37,6 +37,8 @@ public:
 
     /// Call this when a press has opened or closed something that behaves like a popup but is none: see `SecondPress`.
     Q_INVOKABLE void TakeSecondPress() { secondPress_.TakeNext(); }
+    /// Call this when a popup closes by itself: see `SecondPress`.
+    void TakeLateKey() { secondPress_.TakeLateKey(); }
 
     /// The input device that the user used last; `Unknown` when that was more than a second ago.
     static TavuMetricsUserInteractionMode LastInteraction();

@@ -3,6 +3,8 @@
 #include "ControlKeys.h"
 #include "Popups.h"
 
+#include <Async/Clock.h>
+
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QPointerEvent>
@@ -50,6 +52,7 @@ bool SecondPress::Takes(const QObject& window, const QPointerEvent& event) {
     place_ = event.points().front().globalPosition();
     time_ = qint64(event.timestamp());
     keyTime_ = 0;
+    closed_.reset();
     if (!isRepeated) {
         before_ = items;
         addressed_.clear();
@@ -77,9 +80,14 @@ bool SecondPress::Takes(const QObject& window, const QKeyEvent& event) {
         before_ = items;
         isNextTaken_ = false;
     }
-    isKeyTaken_ = isRepeated && (isNextTaken_ || HasNew(items));
+    const auto closed = std::exchange(closed_, {});
+    const bool isLate =
+        IsPress(event) && closed && Async::Clock::Current().Uptime() - *closed < std::chrono::seconds(1);
+    isKeyTaken_ = isLate || (isRepeated && (isNextTaken_ || HasNew(items)));
     return isKeyTaken_;
 }
+
+void SecondPress::TakeLateKey() { closed_ = Async::Clock::Current().Uptime(); }
 
 bool SecondPress::HasNew(const QList<QQuickItem*>& popups) const {
     return std::ranges::any_of(popups, [&](const auto* item) { return IsForItself(item) && !before_.contains(item); });

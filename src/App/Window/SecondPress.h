@@ -4,6 +4,9 @@
 #include <QPointF>
 #include <QPointer>
 
+#include <chrono>
+#include <optional>
+
 class QKeyEvent;
 class QPointerEvent;
 class QPointingDevice;
@@ -26,6 +29,9 @@ public:
     /// Call this when a press has opened or closed something that is no popup, so that a second press is swallowed,
     /// too.
     void TakeNext() { isNextTaken_ = true; }
+    /// Call this when a popup closes by itself. Enter or Space may still have been meant for it, as after the last
+    /// digit of a PIN, so for a moment the first of them is swallowed.
+    void TakeLateKey();
 
 private:
     bool IsRepeated(const QPointerEvent& event) const;
@@ -40,6 +46,7 @@ private:
     bool isTaken_ = false;
     qint64 keyTime_ = 0;  ///< 0 after another key or a click. A screen reader's key events have no timestamp either.
     bool isKeyTaken_ = false;
+    std::optional<std::chrono::milliseconds> closed_;  ///< when a popup closed by itself; none after the next press
 };
 
 }  // namespace Tavu

@@ -15,13 +15,15 @@ using TavuNet::TavuServerManager;
 AccountFollower::AccountFollower(TavuServerManager& manager, Preferences& preferences, EventManager& events)
     : manager_(manager), preferences_(preferences) {
     Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, this, &AccountFollower::OnAccountChanged);
-    Platform::Listen(&events, &EventManager::preferenceChanged, this, [this](const QString& name) {
+    // Only when a user turns the switch: its value also changes when another user comes.
+    Platform::Listen(&events, &EventManager::preferenceSet, this, [this](const QString& name, const QVariant&) {
         if (name == preferences_.MyTavuAutomaticSignIn.key) KeepPinHash();
     });
 }
 
 void AccountFollower::OnAccountChanged(AccountChange change) {
     const auto& account = manager_.MyTavuAccount();
+    if (change == AccountChange::SignedOut) StorePinHash({});  // before the preferences are no longer the user's
     preferences_.SetAccount(account);
     if (change == AccountChange::Restored && account.IsSignedIn())
         TavuNet::LogExceptionIfFaulted(UnlockIfAutomaticSignInAsync(manager_.AccountToken()));
@@ -29,9 +31,9 @@ void AccountFollower::OnAccountChanged(AccountChange change) {
         ++signOuts_;
         credentials_.reset();
     }
-    // Each of these may come with a new access token, which the hash depends on.
-    const bool isNew = IsAnotherUser(change) || change == AccountChange::Unlocked;
-    if (isNew && !account.isLocked && preferences_.MyTavuAutomaticSignIn()) KeepPinHash();
+    // The account may have a new access token, which the hash depends on.
+    const bool isOpen = account.IsSignedIn() && !account.isLocked;
+    if (change != AccountChange::Restored && isOpen && preferences_.MyTavuAutomaticSignIn()) KeepPinHash();
 }
 
 Async::Task<> AccountFollower::UnlockIfAutomaticSignInAsync(std::stop_token) {
@@ -71,9 +73,12 @@ Async::Task<bool> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() 
     co_return true;
 }
 
-/// Stores the hash of the PIN, which unlocks the account at the next start.
+/// Stores the hash of the PIN, which unlocks this user's account at the next start, or removes it.
 void AccountFollower::KeepPinHash() {
-    const QString hash = preferences_.MyTavuAutomaticSignIn() ? manager_.MyTavuAccount().pinHash : QString();
+    StorePinHash(preferences_.MyTavuAutomaticSignIn() ? manager_.MyTavuAccount().pinHash : QString());
+}
+
+void AccountFollower::StorePinHash(const QString& hash) {
     TavuNet::LogExceptionIfFaulted(preferences_.MyTavuAutomaticSignInPinHash.SetAsync(hash));
 }
 

@@ -11,7 +11,7 @@
 namespace Tavu {
 
 /// Tells the preferences whose values to use, and signs in and unlocks the account at the start for a user who does not
-/// want to be asked (`MyTavuAutomaticSignIn`). Main thread only.
+/// want to be asked (`MyTavuAutomaticSignIn`, which each user chooses for their own account). Main thread only.
 class AccountFollower : public QObject, public Async::Object, public Platform::ProcessWide<AccountFollower> {
     Q_OBJECT
 public:
@@ -32,6 +32,7 @@ private:
     Async::Task<bool> TrySignInFromPasswordVaultCredentialsAsync();
     void OnAccountChanged(TavuNet::AccountChange change);
     void KeepPinHash();
+    void StorePinHash(const QString& hash);
 
     TavuNet::TavuServerManager& manager_;
     Preferences& preferences_;

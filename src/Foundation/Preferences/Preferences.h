@@ -67,9 +67,10 @@ public:
     ReadOnlyPreference<QString> DeviceName{*this, "DeviceName", Local};  ///< see `SetDeviceName`
     /// The Secret Service still has the password of a user who has signed out, since it could not be removed then.
     Preference<bool> AreCredentialsObsolete{*this, "_AreCredentialsObsolete", Local, false};
-    Preference<bool> MyTavuAutomaticSignIn{*this, "MyTavuAutomaticSignIn", LocalProtected, false};
-    SecurePreference<QString> MyTavuAutomaticSignInPinHash{*this, "_MyTavuAutomaticSignInPinHash", Local,
-                                                           Sensitive::Yes};
+    /// Each user decides only for their own account: nobody else's may open without the PIN.
+    Preference<bool> MyTavuAutomaticSignIn{*this, "MyTavuAutomaticSignIn", LocalPerUserNoInheritance, false};
+    SecurePreference<QString> MyTavuAutomaticSignInPinHash{*this, "_MyTavuAutomaticSignInPinHash",
+                                                           LocalPerUserNoInheritance, Sensitive::Yes};
     Preference<TavuNet::AutoDowngradeToInsecureConnection> AllowInsecureConnections{
         *this, "AllowInsecureConnections", Local, TavuNet::AutoDowngradeToInsecureConnection::Never};
 

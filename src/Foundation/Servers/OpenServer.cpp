@@ -1,6 +1,7 @@
 #include "OpenServer.h"
 
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
@@ -92,6 +93,10 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
 
     auto* manager = TavuServerManager::Current();
     auto server = manager->FindServer(id);
+    // A server that belongs to nobody may show everything to anybody.
+    if (manager->MyTavuAccount().isRestricted && (!server || WasTypedInByHand(*server)))
+        throw TavuException(QObject::tr("%1 isn’t shared with you. Ask the administrator of your home to share it.")
+                                .arg(connection->address.host()));
     if (server) {
         const auto isSame = [&](const Connection& known) { return known->address == connection->address; };
         if (std::ranges::any_of(server->Connections(), isSame)) {

@@ -19,8 +19,8 @@ struct WrongPortException : TavuNet::TavuException {
 
 /// Adds the address that the user has entered to the media server that answers there, whether that is known or new.
 /// `serverId` is set when the user adds an address to a certain server. Otherwise the user only wants to get to the
-/// server, so one that has this address already stays as it is. Fails with a `TavuException` that explains the reason
-/// to the user, and then adds nothing.
+/// server, so one that has this address already stays as it is. A restricted user can only add addresses of servers
+/// that the account lists. Fails with a `TavuException` that explains the reason to the user, and then adds nothing.
 Async::Task<std::shared_ptr<TavuNet::TavuServer>> AddServerAddressAsync(QString host, QString port, QString serverId,
                                                                         std::stop_token token);
 

@@ -30,6 +30,9 @@ struct MyTavuAccount {
 
     bool IsSignedIn() const { return !accessToken.isEmpty(); }
     bool IsPinProtected() const { return !pinHash.isEmpty(); }
+    /// Whether Tavu shows the user channels, Watch Later and recommendations. These come from outside the home, where
+    /// nobody has chosen what a restricted user may see.
+    bool MaySeeOnlineContent() const { return !isRestricted; }
 
     /// Requires the PIN from now on, when the user has one.
     void Lock();

@@ -89,15 +89,19 @@ void TavuServerManager::BringLibraryChoicesBack(TavuServer& server) const {
 }
 
 /// Signed-in users do not get what others typed in, since they may not be allowed to use it; while nobody is signed in,
-/// all of it is shown. A restricted user does not get everybody's either: such a server may show everything to anybody.
-/// Until one is back who gets them, servers stay saved.
+/// all of it is shown. A restricted user does not get everybody's either, nor what was found in the network: such a
+/// server may show everything to anybody. Until one is back who gets them, servers stay saved.
 void TavuServerManager::BringTypedInServersBack() {
     const qint64 present = myTavuAccount_.id, nobody = MyTavuAccount::InvalidUserId;
     const auto isOfAnother = [&](qint64 user) {
         return present != nobody && user != present && (user != nobody || myTavuAccount_.isRestricted);
     };
     CleanServerConnections(
-        [&](const TavuConnection& connection) { return connection.typedInBy && isOfAnother(*connection.typedInBy); },
+        [&](const TavuConnection& connection) {
+            return connection.typedInBy
+                       ? isOfAnother(*connection.typedInBy)
+                       : myTavuAccount_.isRestricted && connection.origin == ConnectionOrigin::Discovered;
+        },
         ObsoleteServers::Included);
     std::erase_if(serversOfAbsentUsers_, [&](const auto& entry) {
         const auto& [user, state] = entry;

@@ -34,26 +34,54 @@ struct AccountFollowerTest : testing::Test {
 
 }  // namespace
 
-TEST_F(AccountFollowerTest, OpensTheAccountAtTheStartForWhoWantsThat) {
+TEST_F(AccountFollowerTest, OpensTheAccountAtTheStartOnlyForWhoWantsThat) {
     const auto tom = User(1002, "4711"), ann = User(1004, "1234");
-    Run first(events, *preferences);
-    first.manager.SetMyTavuAccount(tom, AccountChange::SignedIn);
+    auto tomWithNewToken = tom;
+    tomWithNewToken.accessToken = "newer token";
+    tomWithNewToken.pinHash = tomWithNewToken.HashPin("4711");
+    std::vector<std::unique_ptr<Run>> starts;  // each unlocks by itself, too, and may still be about to
+    const auto opens = [&](const TavuServerManager& last) {
+        auto& next = *starts.emplace_back(std::make_unique<Run>(events, *preferences));
+        next.manager.Restore(last.GetPersistenceState());
+        Await(next.follower->UnlockIfAutomaticSignInAsync({}));
+        return !next.manager.MyTavuAccount().isLocked;
+    };
+
+    Await(preferences->InitializeAsync());
+    Run run(events, *preferences);
+    run.manager.SetMyTavuAccount(tom, AccountChange::SignedIn);
+    EXPECT_FALSE(opens(run.manager));
     preferences->MyTavuAutomaticSignIn.Set(true);
     EXPECT_TRUE(Eventually([&] { return KeptHash() == tom.pinHash; }));
-    first.manager.SetMyTavuAccount(ann, AccountChange::Switched);
-    EXPECT_TRUE(Eventually([&] { return KeptHash() == ann.pinHash; }));
-    first.manager.SetMyTavuAccount({}, AccountChange::SignedOut);
-    first.manager.SetMyTavuAccount(tom, AccountChange::SignedIn);
-    EXPECT_TRUE(Eventually([&] { return KeptHash() == tom.pinHash; }));
-    const auto state = first.manager.GetPersistenceState();
-
-    Run next(events, *preferences);
-    next.manager.Restore(state);
-    EXPECT_TRUE(Eventually([&] { return !next.manager.MyTavuAccount().isLocked; }));
+    EXPECT_TRUE(opens(run.manager));
     EXPECT_TRUE(preferences->AreProtectedPreferencesAvailable());
+
+    run.manager.SetMyTavuAccount(ann, AccountChange::Switched);
+    EXPECT_FALSE(preferences->MyTavuAutomaticSignIn()) << "she sees her own switch";
+    EXPECT_FALSE(opens(run.manager)) << "only he turned it on";
+    run.manager.SetMyTavuAccount(tom, AccountChange::Switched);
+    EXPECT_TRUE(opens(run.manager));
+    run.manager.SetMyTavuAccount(tomWithNewToken, AccountChange::Updated);
+    EXPECT_TRUE(opens(run.manager));
+
+    run.manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    run.manager.SetMyTavuAccount(tom, AccountChange::SignedIn);
+    EXPECT_TRUE(opens(run.manager)) << "with his new password";
 
     preferences->MyTavuAutomaticSignIn.Set(false);
     EXPECT_TRUE(Eventually([&] { return KeptHash().isEmpty(); }));
+    EXPECT_FALSE(opens(run.manager));
+}
+
+TEST_F(AccountFollowerTest, ForgetsThePinOfWhoSignsOut) {
+    const auto tom = User(1002, "4711");
+    Run run(events, *preferences);
+    run.manager.SetMyTavuAccount(tom, AccountChange::SignedIn);
+    preferences->MyTavuAutomaticSignIn.Set(true);
+    EXPECT_TRUE(Eventually([&] { return KeptHash() == tom.pinHash; }));
+    run.manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    preferences->SetAccount(tom);
+    EXPECT_TRUE(KeptHash().isEmpty());
 }
 
 TEST_F(AccountFollowerTest, ProtectsPreferencesWhileTheAccountIsLocked) {

@@ -64,6 +64,22 @@ TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     EXPECT_EQ(manager.AllServers().front()->Connections().size(), 1);
 }
 
+/// A server without an owner may show everything to anybody.
+TEST_F(AddServerAddress, AddsForARestrictedUserOnlyWhatTheAccountLists) {
+    const StandIn::MediaServer attic;
+    const QString port = QString::number(attic.Url().port());
+    manager.SetMyTavuAccount({.accessToken = "mia-1", .id = 1003, .isRestricted = true}, AccountChange::SignedIn);
+    EXPECT_EQ(Failure("127.0.0.2", port),
+              "127.0.0.2 isn’t shared with you. Ask the administrator of your home to share it.");
+    EXPECT_TRUE(manager.AllServers().empty());
+
+    const auto listed = std::make_shared<TavuConnection>(QUrl("https://attic.example:32400"));
+    listed->origin = ConnectionOrigin::MyTavu;
+    listed->accessToken = "mia-1@attic";
+    manager.MergeConnection(std::make_shared<TavuServer>(attic.Identifier()), listed);
+    EXPECT_EQ(Add("127.0.0.2", port)->Connections().size(), 2);
+}
+
 TEST_F(AddServerAddress, FindsAServerThatSpeaksOnlyHttps) {
     QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
     trust.addCaCertificates(HttpServer::Authority());

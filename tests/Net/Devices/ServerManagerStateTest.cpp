@@ -85,6 +85,18 @@ TEST(ServerManagerState, BringsBackWhatCanStillBeThere) {
     EXPECT_EQ(manager.ServerDiscoverySequenceNumber(), 1);
 }
 
+TEST(ServerManagerState, LeavesWhatTheNetworkHasToUnrestrictedUsers) {
+    for (const bool isRestricted : {false, true}) {
+        TavuServerManager manager;
+        const auto found = Way("http://attic.example:32400");
+        found->origin = ConnectionOrigin::Discovered;
+        manager.MergeConnection(std::make_shared<TavuServer>("attic"), found);
+        manager.SetMyTavuAccount({.accessToken = "token", .id = 1003, .isRestricted = isRestricted},
+                                 AccountChange::SignedIn);
+        EXPECT_EQ(manager.AllServers().empty(), isRestricted);
+    }
+}
+
 /// Only who gave an address takes it away. But another one of the home may not be allowed to see it.
 TEST(ServerManagerState, KeepsWhatEachUserTypedIn) {
     using enum AccountChange;

@@ -49,7 +49,7 @@ bool MyTavuFlyoutDataSource::HasEmailAddress() const { return !Account().emailAd
 bool MyTavuFlyoutDataSource::MyTavuAutomaticSignIn() const { return Preferences::Current()->MyTavuAutomaticSignIn(); }
 
 void MyTavuFlyoutDataSource::SetMyTavuAutomaticSignIn(bool isAutomatic) {
-    TavuNet::LogExceptionIfThrown([&] { Preferences::Current()->MyTavuAutomaticSignIn.Set(isAutomatic); });
+    if (IsProtectedPreferenceEnabled()) Preferences::Current()->MyTavuAutomaticSignIn.Set(isAutomatic);
     OnPropertiesChanged();  // also after a refusal, to reset the switch
 }
 

@@ -307,7 +307,7 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
         case Answer::Yes:
             SetState(SwitchedAccount);
             outcome_ = SwitchHomeUserAccountPopupOutcome::Switched;
-            Close();
+            CloseByItself();
             break;
         case Answer::WrongPin:
             SetState(WrongPinEntered);

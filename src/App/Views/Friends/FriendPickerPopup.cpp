@@ -41,7 +41,7 @@ Async::Task<> FriendPickerPopup::SendAsync() {
             failures << (isNamed ? failure : tr("%1: %2").arg(person.Username(), failure));
         }
     }
-    Close();
+    CloseByItself();
     if (!reached.isEmpty() && !user.IsOver()) Toast::Show({.content = tr("Recommended to %1").arg(reached.join(", "))});
     if (!failures.isEmpty()) throw TavuException(failures.join('\n'));
 }

@@ -158,10 +158,10 @@ Async::Task<> LaunchHandler::ActAsync(QString action, Launch launch, std::stop_t
     if (pivot && status) co_return co_await status->RefreshDataSourceAsync(*pivot);
     if (!pivot && recommended) co_return co_await recommended->RefreshAsync();
 
-    const bool isSignedIn = TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
-    if (page->IsVideoPlayerPage() || !isSignedIn || action == syncItemDeleted) co_return;
+    const auto& account = TavuServerManager::Current()->MyTavuAccount();
+    if (page->IsVideoPlayerPage() || !account.IsSignedIn() || action == syncItemDeleted) co_return;
     if (pivot) co_await NavigationHelper::NavigateSafelyAsync<StatusPage>(*page, *pivot);
-    else co_await NavigationHelper::NavigateSafelyAsync<RecommendedPage>(*page);
+    else if (account.MaySeeOnlineContent()) co_await NavigationHelper::NavigateSafelyAsync<RecommendedPage>(*page);
 }
 
 }  // namespace Tavu

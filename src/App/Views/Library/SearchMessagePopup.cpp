@@ -23,7 +23,7 @@ Async::Task<> SearchMessagePopup::SearchAsync(std::stop_token run) {
         if (!IsOpen()) co_return;
         if (!answer->Children().empty()) {
             result_ = answer;
-            Close();
+            CloseByItself();
         }
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) co_return;

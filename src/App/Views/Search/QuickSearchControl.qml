@@ -21,6 +21,7 @@ SidePanel {
         id: preferences
         glyph: "sliders"
         text: qsTr("Search options")
+        visible: panel.search.canSearchChannels
         onClicked: menu.open()
 
         ActionMenu {

@@ -109,6 +109,11 @@ void QuickSearchFlyoutDataSource::Clear() {
     hubs_->Clear();
     SetProperty(outcome_, Outcome::Unknown, &QuickSearchFlyoutDataSource::outcomeChanged);
     SetProperty(includeChannels_, false, &QuickSearchFlyoutDataSource::includeChannelsChanged);
+    OnPropertiesChanged();
+}
+
+bool QuickSearchFlyoutDataSource::CanSearchChannels() {
+    return TavuServerManager::Current()->MyTavuAccount().MaySeeOnlineContent();
 }
 
 void QuickSearchFlyoutDataSource::SetIncludeChannels(bool include) {
@@ -143,7 +148,7 @@ Async::Task<bool> QuickSearchFlyoutDataSource::SearchServerAsync(Client client, 
         for (const TavuHubItem& entry : hub->HubItems()) items.push_back(entry.item);
         AddResults(hub->Get("hubIdentifier"), hub->Get("title"), items);
     }
-    if (includeChannels_) co_await SearchChannelsAsync(client, run);
+    if (includeChannels_ && CanSearchChannels()) co_await SearchChannelsAsync(client, run);
     co_return answer != nullptr;
 }
 

@@ -20,6 +20,7 @@ class QuickSearchFlyoutDataSource : public Tavu::FlyoutDataSource {  // qmllint 
     Q_PROPERTY(Outcome outcome READ GetOutcome NOTIFY outcomeChanged)
     Q_PROPERTY(QString noResultsText READ NoResultsText NOTIFY outcomeChanged)
     Q_PROPERTY(bool includeChannels MEMBER includeChannels_ WRITE SetIncludeChannels NOTIFY includeChannelsChanged)
+    Q_PROPERTY(bool canSearchChannels READ CanSearchChannels NOTIFY propertiesChanged)
     Q_PROPERTY(QString viewMoreResultsButtonText READ ViewMoreResultsButtonText CONSTANT)
 
 public:
@@ -49,6 +50,7 @@ public:
         return query == query_ && (outcome_ == Outcome::Results || outcome_ == Outcome::NoResults);
     }
     void SetIncludeChannels(bool include);
+    static bool CanSearchChannels();
 
     /// Opens the page of a result; of a result in several places, that at `location`.
     Q_INVOKABLE void Open(Tavu::QuickSearchHubItemDataSource* result, Tavu::BindableBase* location = nullptr);

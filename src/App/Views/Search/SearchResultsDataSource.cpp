@@ -258,7 +258,7 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
         const auto source = std::make_shared<Source>(client);
         source->isThisDevice = server->IsSelf();
         source->followsProviders = true;
-        source->includesChannels = preferences->EnableChannelSearch();
+        source->includesChannels = preferences->EnableChannelSearch() && manager->MyTavuAccount().MaySeeOnlineContent();
         searches.push_back(SearchAsync(source, searchAddress, run));
         if (server->IsVersionOrGreater(ServerKnowledge::HubsSearchVersion))
             searches.push_back(SearchAsync(source, quickSearchAddress, run));

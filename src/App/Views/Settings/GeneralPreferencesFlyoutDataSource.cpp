@@ -38,7 +38,9 @@ GeneralPreferencesFlyoutDataSource::GeneralPreferencesFlyoutDataSource()
 
     AddHeading(tr("Search"));
     Add(tr("Search shared servers"), preferences.EnableSharedSearch);
-    Add(tr("Search channels"), preferences.EnableChannelSearch);
+    Add(tr("Search channels"), preferences.EnableChannelSearch).ShowWhile([] {
+        return TavuNet::TavuServerManager::Current()->MyTavuAccount().MaySeeOnlineContent();
+    });
 }
 
 }  // namespace Tavu

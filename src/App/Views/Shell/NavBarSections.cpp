@@ -152,7 +152,7 @@ void NavBarSectionsDataSource::RecreateLibrarySectionStaticContent() {
     const auto connection = server ? server->ActiveConnection() : nullptr;
     const bool isLibrary = connection && connection->type != TavuConnectionType::MyTavu &&
                            !IsSupported(*server, ConnectionCapability::Secondary);
-    const bool isOnline = manager->MyTavuAccount().IsSignedIn() && !manager->MyTavuAccount().isRestricted;
+    const bool isOnline = manager->MyTavuAccount().IsSignedIn() && manager->MyTavuAccount().MaySeeOnlineContent();
 
     AddOrRemoveSectionItem(Libraries().Entries(), NavigationPage::PlaylistsPage,
                            isLibrary && server->IsVersionOrGreater(ServerKnowledge::PlaylistVersion), tr("Playlists"),

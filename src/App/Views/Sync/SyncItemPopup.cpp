@@ -39,7 +39,7 @@ Async::Task<> SyncItemPopup::FinishAsync(Async::Task<bool> work, SyncItemPopupOu
         if (!co_await work || !IsOpen()) co_return;
         if (outcome != SyncItemPopupOutcome::Deleted) dataSource_->UpdateSyncDefaultPreferences();
         outcome_ = outcome;
-        Close();
+        CloseByItself();
     } catch (const TavuException&) {
         problem = FailureText();
     }

@@ -168,6 +168,21 @@ TEST_F(HomeUsers, BeginAtTheirShelvesWithTheKeyboard) {
     program.reset();
 }
 
+TEST_F(HomeUsers, MayPressEnterAfterTheirPin) {
+    Await(Manager().Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Open, 5s));
+    LaunchShell();
+    Press("Tom");
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    Type("4711");
+    ASSERT_TRUE(Eventually([] { return !Tavu::PopupHost::Current()->Top(); }));
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    Async::Home::Settle();
+    EXPECT_FALSE(IsShown("Who’s watching?")) << "the last digit has sent the PIN already";
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Shows("Who’s watching?")) << "the button has the focus again";
+    program.reset();
+}
+
 TEST_F(HomeUsers, TrustWhoManagesTheHomeOnlyWhenItIsKnownThatSheSitsThere) {
     auto isChosen = Ask("jane", "harbour");
     Press("Tom");

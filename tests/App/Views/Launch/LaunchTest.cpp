@@ -349,6 +349,14 @@ TEST_F(Launches, LeadWhereANotificationDoes) {
         const auto* page = dynamic_cast<StatusPage*>(PageNavigation::Current());
         return page ? std::optional(page->DataSource().Selected()->Pivot()) : std::nullopt;
     };
+    const auto jane = Manager().MyTavuAccount();
+    auto child = jane;
+    child.isRestricted = true;
+    Manager().SetMyTavuAccount(child, TavuNet::AccountChange::Updated);
+    Core().LaunchAgain("action=recommendation");
+    Async::Home::Settle();
+    EXPECT_TRUE(IsAt(NavigationPage::Home)) << "a child has no recommendations";
+    Manager().SetMyTavuAccount(jane, TavuNet::AccountChange::Updated);
     Core().LaunchAgain("action=recommendation");
     EXPECT_TRUE(ComesTo(NavigationPage::RecommendedPage));
     Core().LaunchAgain("action%3DfriendRequested");

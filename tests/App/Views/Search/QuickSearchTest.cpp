@@ -309,6 +309,11 @@ TEST_F(QuickSearchTest, PutsTheResultsOfAllChannelsTogether) {
     EXPECT_EQ(results[1]->Subtitle(), "Attic");
     EXPECT_EQ(server.Log("/system/search/a").back().target, "/system/search/a?query=xyz");
     EXPECT_EQ(server.Log("/b").back().target, "/b?x=1&query=xyz");
+
+    const auto asked = server.Log("/system/search").size();
+    Manager().SetMyTavuAccount({.isRestricted = true});
+    Await(search->ResolveSearchResultsAsync("xyz"));
+    EXPECT_EQ(server.Log("/system/search").size(), asked) << "a child sees no channels";
 }
 
 TEST_F(QuickSearchTest, TakesNoMoreThanPeopleLookAt) {

@@ -69,6 +69,14 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
     ASSERT_EQ(cabin.Log("/search").size(), 1);
     EXPECT_TRUE(cabin.Log("/search").back().target.startsWith("/search?query=rain"));
 
+    const MyTavuAccount jane = Manager().MyTavuAccount();
+    auto child = jane;
+    child.isRestricted = true;
+    Manager().SetMyTavuAccount(child, AccountChange::Updated);
+    Await(results->RefreshStateAsync({}));
+    EXPECT_EQ(Tabs(*results), "Movies (2), Shows (1), Episodes (1), Tracks (1)") << "a child sees no channels";
+    Manager().SetMyTavuAccount(jane, AccountChange::Updated);
+
     cabin.Disturb("/search", [](HttpAnswer& answer) { answer.hangsUp = true; });
     program->process.preferences->EnableChannelSearch.Set(false);
     Await(results->RefreshStateAsync({}));

@@ -169,6 +169,7 @@ TEST_F(Settings, AreGreyForWhoMayNotChangeThem) {
         Restrict(isRestricted);
         for (const char* title : protectedOnes) EXPECT_EQ(canUse(title), !isRestricted) << title;
         EXPECT_TRUE(canUse("Keep the display on"));
+        EXPECT_EQ(Control("Search channels") != nullptr, !isRestricted) << "a child sees no channels";
     }
     Restrict(true);
     Panel()->Select(MyTavu);

@@ -68,7 +68,7 @@ Async::Task<bool> OfferToSignInAsync(std::stop_token token) {
     // Signing in opens the home page. That closes the popup, maybe before it knows its outcome.
     co_await Async::Make<SignInMyTavuPopup>()->ShowAsync({}).Ended();
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
-    co_return account.IsSignedIn() && !account.isRestricted;  // a child has no such list
+    co_return account.IsSignedIn() && account.MaySeeOnlineContent();
 }
 
 }  // namespace
@@ -118,7 +118,7 @@ void VideoPreplayFacet::Update() {
     queue_->SetEnabled(isLoaded);
     const bool isInWatchLater = item && item->IsMyTavuItem() && !item->IsRecommendedItem();
     queue_->SetHidden(!item || !item->CanQueue() || isInWatchLater || item->Get("url").isEmpty() ||
-                      account.isRestricted);
+                      !account.MaySeeOnlineContent());
     rate_->SetHidden(!item || !item->CanRate());
     recommend_->SetHidden(!item || !item->CanRecommend() || account.isRestricted);
     recommend_->SetEnabled(account.IsSignedIn());
