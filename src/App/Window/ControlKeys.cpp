@@ -22,6 +22,18 @@ bool NeedsSpace(const QObject& receiver) {
            !receiver.inherits("QQuickFolderDialogDelegate");
 }
 
+/// Shift+F10 stands for the Menu key, which many keyboards do not have.
+bool IsMenuShortcut(const QKeyEvent& event) {
+    return event.key() == Qt::Key_F10 && (event.modifiers() & ~Qt::KeypadModifier) == Qt::ShiftModifier;
+}
+
+void PressMenu(QObject& window, QKeyEvent& event) {
+    QKeyEvent menu(event.type(), Qt::Key_Menu, {}, QString(), event.isAutoRepeat());
+    menu.setTimestamp(event.timestamp());
+    QCoreApplication::sendEvent(&window, &menu);
+    event.setAccepted(menu.isAccepted());
+}
+
 /// A key that is held down counts once.
 void PressSpace(QObject& control, QKeyEvent& event) {
     if (event.isAutoRepeat()) return event.accept();
@@ -37,6 +49,10 @@ bool IsPress(const QKeyEvent& event) {
 }
 
 bool HandleControlKey(QObject& receiver, QKeyEvent& event) {
+    if (receiver.isWindowType() && IsMenuShortcut(event)) {
+        PressMenu(receiver, event);
+        return true;
+    }
     const bool isClosedComboBox = IsClosedComboBox(receiver);
     if (IsEnter(event) && (isClosedComboBox || NeedsSpace(receiver))) {
         PressSpace(receiver, event);

@@ -93,6 +93,12 @@ bool InputMode::LeavesMenu(const QObject& receiver, const QSinglePointEvent& eve
     return isWay && receiver.inherits("QQuickWindow") && WindowState::CloseMenus();
 }
 
+/// An open menu would keep the key that leads to the home page, which is meant for the page or popup below it.
+void InputMode::CloseMenusOnWayHome(const QObject& receiver, const QKeyEvent& event) {
+    const bool leadsHome = event.key() == Qt::Key_F12 || event.key() == Qt::Key_HomePage;
+    if (leadsHome && receiver.inherits("QQuickWindow")) WindowState::CloseMenus();
+}
+
 bool InputMode::eventFilter(QObject* watched, QEvent* event) {
     if (const auto mode = ToMetricsUserInteractionMode(*event); mode != TavuMetricsUserInteractionMode::Unknown) {
         lastInteraction_ = mode;
@@ -106,6 +112,7 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
                     hasJustShownFocus_ = !keyboardInUse_;
                 SetKeyboardInUse(true);
             }
+            CloseMenusOnWayHome(*watched, *static_cast<QKeyEvent*>(event));
             return secondPress_.Takes(*watched, *static_cast<QKeyEvent*>(event)) ||
                    LeavesDisabledControl(*watched, *static_cast<QKeyEvent*>(event)) ||
                    BringFocusIntoSight(*watched, *static_cast<QKeyEvent*>(event)) ||

@@ -60,6 +60,7 @@ protected:
 private:
     static bool LeavesDisabledControl(QObject& receiver, const QKeyEvent& event);
     static bool LeavesMenu(const QObject& receiver, const QSinglePointEvent& event);
+    static void CloseMenusOnWayHome(const QObject& receiver, const QKeyEvent& event);
     void SetKeyboardInUse(bool inUse);
 
     bool keyboardInUse_ = false;

@@ -9,6 +9,8 @@ Popup {
     required property string name              // for the screen reader
     required property Item row                 // the row of the button, below the time line
     default property alias content: body.data
+    // The pointer is on it or, for someone who uses the keyboard, the focus.
+    readonly property bool isInUse: visible && (pointer.hovered || Theme.keyboardInUse)
 
     signal keyUsed                             // the page does not hear of the keys in a popup
 
@@ -40,6 +42,7 @@ Popup {
             event.accepted = false
         }
 
+        HoverHandler { id: pointer; margin: flyout.padding }
         Item { id: body; anchors.fill: parent }
     }
 }

@@ -344,6 +344,25 @@ TEST_F(Keys, LeadBackAndForward) {
     EXPECT_EQ(PageName(), "MainPage");
 }
 
+TEST_F(Keys, OpenAMenuAndLeadHomeFromIt) {
+    for (const auto& [key, modifiers] : {std::pair(Qt::Key_Menu, Qt::NoModifier), {Qt::Key_F10, Qt::ShiftModifier}}) {
+        WindowTest::Press("Movies");
+        ASSERT_TRUE(Eventually([&] { return PageName() == "SectionPage" && IsAtTile(); }));
+        Press(key, modifiers);
+        ASSERT_TRUE(Shows("Add to Playlist"));
+        Press(Qt::Key_F12);
+        EXPECT_TRUE(IsAt("MainPage"));
+        EXPECT_FALSE(IsShown("Add to Playlist"));
+    }
+    WindowTest::Press("Movies");
+    ASSERT_TRUE(Eventually([&] { return PageName() == "SectionPage" && IsAtTile(); }));
+    WindowTest::Press("More");
+    ASSERT_TRUE(Shows("Status"));
+    Press(Qt::Key_HomePage);
+    EXPECT_TRUE(IsAt("MainPage"));
+    EXPECT_FALSE(IsShown("Status"));
+}
+
 TEST_F(Keys, AreWhereTheyWereOnEveryPage) {
     OpenAlbum();
     ASSERT_EQ(Press(Qt::Key_Down), "Title");

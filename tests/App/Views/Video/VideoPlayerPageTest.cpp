@@ -311,7 +311,7 @@ TEST_F(VideoPlayerPageTest, ChoicesGoWhenNobodyReadsThem) {
     EXPECT_TRUE(staysFor(most)) << "opened again, they are to be read again";
 }
 
-TEST_F(VideoPlayerPageTest, TheVolumeGoesWithTheControls) {
+TEST_F(VideoPlayerPageTest, TheVolumeGoesOnceNobodyUsesIt) {
     constexpr auto most = VideoPlayerInteractiveViewModel::AutoHideInterval - 1s;
     Press("Volume");
     ASSERT_TRUE(Shows("Mute"));
@@ -336,7 +336,24 @@ TEST_F(VideoPlayerPageTest, TheVolumeGoesWithTheControls) {
         Async::Home::Settle();
         ASSERT_TRUE(IsShown("Mute")) << what << ": who changes the volume needs it";
     }
+    const auto staysFor = [&](std::chrono::seconds time) {
+        program->clock.Advance(time);
+        Async::Home::Settle();
+        return IsShown("Mute") && Page().Controls()->IsInteractive();
+    };
+    EXPECT_TRUE(staysFor(1min)) << "the keyboard focus is on it";
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(IsHidden("Mute"));
 
+    Press("Volume");
+    ASSERT_TRUE(Shows("Mute"));
+    Window().grabWindow();
+    for (const QPointF place : {slider, mute->mapToScene({-6, -6})}) {
+        QTest::mouseMove(&Window(), place.toPoint());
+        EXPECT_TRUE(staysFor(1min)) << "the pointer is on it";
+    }
+    QTest::mouseMove(&Window(), {300, 300});
+    EXPECT_TRUE(staysFor(most));
     WaitForControlsToGo();
     EXPECT_TRUE(IsHidden("Mute"));
     QTest::keyClick(&Window(), Qt::Key_Right);
