@@ -216,6 +216,12 @@ bool IsSameChoice(const CreatePlayQueueParameters& one, const CreatePlayQueuePar
     return choice(one) == choice(other);
 }
 
+/// False for the queue of an episode that was played alone, which does not contain the next one. A queue that the user
+/// has edited is always kept.
+bool CanGoOnWith(const PlayQueue& queue, const TavuItem& item) {
+    return !item.IsEpisodeItem() || queue.HasBeenEdited() || queue.GetContainer()->Children().size() > 1;
+}
+
 std::stop_source nextRequest;
 
 }  // namespace
@@ -388,7 +394,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     if (!press) co_return false;
     const Queue current = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
     const auto resume = FindResumeOffsetAsync(item, press.Token());  // while the list below loads
-    if (const Item entry = current ? current->GetItem(KeyOf(*item)) : nullptr) {
+    if (const Item entry = current && CanGoOnWith(*current, *item) ? current->GetItem(KeyOf(*item)) : nullptr) {
         LoadVideoPlayer();
         const Time offset = co_await resume;
         const PlayQueuePageNavigationParams start{.queue = current, .playbackOrigin = origin, .viewOffset = offset};

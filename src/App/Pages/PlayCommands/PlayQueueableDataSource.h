@@ -73,7 +73,7 @@ public:
     /// Plays the selected items, or else the whole page.
     Q_INVOKABLE void Play(Tavu::PlayQueueableDataSource::What what);
     /// Plays only this item of the page.
-    void PlayItem(Item item);
+    virtual void PlayItem(Item item);
     void PlaySelectedItems();
     /// Adds the whole page, and then opens the queue.
     void AddToUpNext(Place place);

@@ -30,7 +30,9 @@ public:
     /// Resumes the video of the tile.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
     /// `place` is in the window.
-    Q_INVOKABLE void OpenMenu(Tavu::BindableBase* tile, QPointF place) { OpenTileMenu(DataSource(), tile, place); }
+    Q_INVOKABLE void OpenMenu(Tavu::BindableBase* tile, QPointF place) {
+        OpenTileMenu(DataSource(), tile, place, std::bind_front(&MainPage::Play, this));
+    }
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
 
 private:

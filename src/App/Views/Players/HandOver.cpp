@@ -69,44 +69,55 @@ PagePlayMediaFlags FlagsFor(const Start& each, const Playing& playing) {
                                     : PagePlayMediaFlag::Quiet | PagePlayMediaFlag::WithoutPage;
 }
 
-Async::Task<bool> StartAsync(PageBase& page, const Start& playing, PagePlayMediaFlags flags) {
+/// Canceled when the user has played something else since the hand-over began. `replaced` tells that, and is renewed
+/// here because each start is a play request itself.
+Async::Task<bool> StartAsync(PageBase& page, const Start& playing, PagePlayMediaFlags flags,
+                             std::stop_token& replaced) {
+    Async::ThrowIfCanceled(replaced);
     const bool hasUserGone = !page.IsInPage() && playing.queue->Type() == MediaType::Music;
-    return PlayPlayQueueAsync(page, playing, {}, hasUserGone ? flags | PagePlayMediaFlag::WithoutPage : flags);
+    auto start = PlayPlayQueueAsync(page, playing, {}, hasUserGone ? flags | PagePlayMediaFlag::WithoutPage : flags);
+    replaced = UntilNextPlayRequest();
+    return start;
 }
 
-Async::Task<> PlayOnPlayerAsync(PageBase& page, Start playing, PagePlayMediaFlags flags, std::stop_token) {
-    const auto lost = co_await IsLostAsync(playing.queue) ? playing.queue : nullptr;
-    if (lost) playing.queue = co_await CreateNewPlayQueueAsync(page, GetRequestToRecreate(*lost));
-    if (!playing.queue) co_return;
+/// Makes the queue anew when the server has lost it. Returns no queue when the user has refused that.
+Async::Task<Start> PrepareForPlayerAsync(PageBase& page, Start playing, std::stop_token replaced, std::stop_token) {
+    const bool isLost = co_await IsLostAsync(playing.queue);
+    Async::ThrowIfCanceled(replaced);
+    if (isLost) playing.queue = co_await CreateNewPlayQueueAsync(page, GetRequestToRecreate(*playing.queue));
     playing.playbackOrigin = toPlayerOrigin;
-    if (co_await StartAsync(page, playing, flags) && lost)
-        ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*lost);
+    co_return playing;
 }
 
-Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags flags, std::stop_token) {
+Async::Task<Start> PrepareForHereAsync(PageBase& page, Start playing, std::stop_token replaced, std::stop_token) {
     const auto queue = playing.queue;
     if (queue->IsLocal() && queue->IsShuffled())
         ShuffleBehindSelectedItem(*queue->GetContainer(), Async::Clock::Current());
-    if (co_await IsLostAsync(queue))
-        playing.queue = co_await CreateNewPlayQueueAsync(page, GetRequestToRecreate(*queue));
+    const bool isLost = co_await IsLostAsync(queue);
+    Async::ThrowIfCanceled(replaced);
+    if (isLost) playing.queue = co_await CreateNewPlayQueueAsync(page, GetRequestToRecreate(*queue));
     else if (!queue->IsLocal())
         co_await ApplicationPlayQueueManager::Current()->TrySetPlayQueueOwnershipAsync(
             queue, Preferences::Current()->DeviceUuid());
-    if (!playing.queue) co_return;
     playing.playbackOrigin = fromPlayerOrigin;
-    co_await StartAsync(page, playing, flags);
+    co_return playing;
 }
 
 /// The selected player may already be playing something. Then the user decides what continues there: false when the
 /// player keeps what it plays.
 Async::Task<bool> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing playing, bool shouldAskUser,
                                         Async::Deferral, std::stop_token end) {
+    std::stop_token replaced = UntilNextPlayRequest();
     co_await Async::Enter{Async::Home::Main()};  // after all receivers of the signal know the new player
     const std::stop_token selection = PlayerSubscriptionManager::Current()->SelectionToken();
     if (shouldAskUser && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return false;
     for (Start& each : playing) {
         if (IsPlayedBy(page, each)) each = page.GetPlaying();  // a film has gone on behind the question
-        co_await PlayOnPlayerAsync(page, each, FlagsFor(each, playing), end);
+        const auto before = each.queue;
+        each = co_await PrepareForPlayerAsync(page, each, replaced, end);
+        const bool isStarted = each.queue && co_await StartAsync(page, each, FlagsFor(each, playing), replaced);
+        if (isStarted && each.queue != before)
+            ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*before);
         Async::ThrowIfCanceled(selection);  // the player has refused, and is being disconnected
     }
     co_return true;
@@ -157,6 +168,7 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     const auto answer = co_await Dialogs::AskAsync(question);
     if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
     if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return LeaveRemoteControlPage(page);
+    std::stop_token replaced = UntilNextPlayRequest();
     if (reasonOfLoss.isEmpty()) playing = co_await CatchUpAsync(player, playing);
 
     // Photos that were never sent to the player are still shown on this device, and their page stays open.
@@ -164,7 +176,10 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     const auto extra = isWatching ? PagePlayMediaFlag::WithoutPage : PagePlayMediaFlags();
     for (const Start& each : playing)  // not awaited, since a lost player never answers
         LogExceptionIfFaulted(TrySendPlaybackCommandAsync(player, each.queue->Type(), "stop"));
-    for (const Start& each : playing) co_await PlayHereAsync(page, each, FlagsFor(each, playing) | extra, end);
+    for (Start& each : playing) {
+        each = co_await PrepareForHereAsync(page, each, replaced, end);
+        if (each.queue) co_await StartAsync(page, each, FlagsFor(each, playing) | extra, replaced);
+    }
 }
 
 }  // namespace

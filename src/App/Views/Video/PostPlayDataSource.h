@@ -61,6 +61,7 @@ public:
     void Show(Countdown countdown);
     void Hide() { SetProperty(isShowing_, false, &PostPlayDataSource::isShowingChanged); }
     bool HasCountdown() const { return hasCountdown_; }
+    void StopCountdown() { SetProperty(hasCountdown_, false, &PostPlayDataSource::isShowingChanged); }
 
     PostPlayItem* PreviousItem() const { return previous_.get(); }
     bool HasPlayed() const { return outcome_ == Previous::Played; }

@@ -27,6 +27,9 @@ FocusScope {
         }
     }
 
+    readonly property bool hasCountdown: postPlay?.hasCountdown ?? false
+    onHasCountdownChanged: if (!hasCountdown) cancelCountdown()
+
     property bool isLookingAround: false       // the user has scrolled, or used the suggestions
     onIsLookingAroundChanged: if (isLookingAround) cancelCountdown()
 
@@ -65,7 +68,7 @@ FocusScope {
         id: arrive
         NumberAnimation { target: screen; property: "opacity"; to: 1; duration: Theme.slow; easing.type: Theme.arrive }
         ScriptAction { script: {
-            if (screen.postPlay.hasCountdown && nextTile.focus && !screen.isLookingAround) screen.countDown()
+            if (screen.hasCountdown && nextTile.focus && !screen.isLookingAround) screen.countDown()
         } }
     }
     NumberAnimation {

@@ -84,6 +84,9 @@ void VideoPlayerPage::HidePointer(bool isHidden) {
 }
 
 Async::Task<> VideoPlayerPage::ObeyItselfAsync(PlayerOrder::Any order) {
+    // The next item is not to begin by itself for somebody who wants a pause.
+    if (std::holds_alternative<PlayerOrder::Pause>(order) && DataSource().IsPostPlayShowing())
+        DataSource().PostPlay()->StopCountdown();
     co_await facet_->ObeyAsync(order);
     if (std::holds_alternative<PlayerOrder::Stop>(order)) GoBack();
 }

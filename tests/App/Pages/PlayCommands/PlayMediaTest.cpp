@@ -172,6 +172,38 @@ TEST_F(PlayMediaTest, GoesOnWithTheNextSeason) {
     EXPECT_GT(queue->GetContainer()->Children().back()->Get<int>("parentIndex"), episode->Get<int>("parentIndex"));
 }
 
+TEST_F(PlayMediaTest, GoesOnWithTheSeasonOfAnEpisodeThatWasPlayedAlone) {
+    const auto begun = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/onDeck"));
+    const auto episode = *std::ranges::find(begun->Children(), "The Lower Road", &TavuItem::GetTitle);
+    EXPECT_TRUE(Await(PlaySingleVideoAsync(Page(), episode, 0ms, "preplay")));
+    EXPECT_EQ(starts.at(0).queue->GetContainer()->Children().size(), 1u);
+    Page().GoBack();
+    EXPECT_TRUE(Await(PlayOnDeckVideoAsync(Page(), episode, "test")));
+    EXPECT_GT(starts.at(1).queue->GetContainer()->Children().size(), 1u);
+    EXPECT_EQ(starts.at(1).queue->SelectedItem()->Address(), episode->Address());
+    Page().GoBack();
+
+    auto* queues = ApplicationPlayQueueManager::Current();
+    const auto alone = Await(queues->CreatePlayQueueAsync(
+        {.container = std::make_shared<TavuContainer>(*begun, TavuContainer::Items{episode}),
+         .createFromChildren = true}));
+    const auto two =
+        Await(queues->AddToPlayQueueAsync(alone, begun->Children().front(), false, PlayQueueManager::Place::AtTheEnd));
+    EXPECT_TRUE(Await(PlayOnDeckVideoAsync(Page(), episode, "test")));
+    EXPECT_TRUE(starts.at(2).queue->IsSameAs(*two)) << "the user has put it together";
+}
+
+TEST_F(PlayMediaTest, GoesOnWithTheSeasonFromTheMenuOfATile) {
+    auto& home = dynamic_cast<MainPage&>(Page());
+    const auto& tiles = home.DataSource().Rows()[0]->Tiles();
+    const auto episode = *std::ranges::find_if(tiles, [](const auto& tile) { return tile->Item()->IsEpisodeItem(); });
+    home.OpenMenu(episode.get(), {400, 300});
+    Press("Play");
+    ASSERT_TRUE(IsPlaying(1));
+    EXPECT_EQ(starts[0].queue->SelectedItem()->Address(), episode->Item()->Address());
+    EXPECT_GT(starts[0].queue->GetContainer()->Children().size(), 1u);
+}
+
 TEST_F(PlayMediaTest, PlaysTheFilmOfTheServerWhoseTileWasPressed) {
     const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
     const auto request = HalfWatchedFilm();

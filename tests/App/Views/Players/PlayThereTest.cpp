@@ -82,6 +82,16 @@ protected:
             Page(),
             {.container = items, .selectedItem = items->Children().at(place), .queueType = type, .offset = 0ms}));
     }
+    /// Plays an album on the player, from this song on, and waits for the page that controls it.
+    MusicPlayerPageDataSource& PlayAlbumThere(std::size_t song = 0) {
+        Await(Players().SubscribeAsync(player));
+        Play(AlbumOf("Night Bus"), song);
+        EXPECT_TRUE(Eventually([] {
+            const auto* page = PageAs<MusicPlayerPage>();
+            return page && page->DataSource().IsPlaying() && page->DataSource().NowPlaying();
+        }));
+        return dynamic_cast<MusicPlayerPage&>(*PageNavigation::Current()).DataSource();
+    }
     QString AlbumOf(const QString& title) {
         const auto albums = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9"));
         return (*std::ranges::find(albums->Children(), title, &TavuItem::GetTitle))->Address();
@@ -150,10 +160,7 @@ protected:
 
 TEST_F(PlayThereTest, MusicTakesTheKeyboardToItsQueueAndBack) {
     program->clock.Stop();  // a player that answers late would be disconnected
-    Await(Players().SubscribeAsync(player));
-    Play(AlbumOf("Night Bus"), 0);
-    ASSERT_TRUE(
-        Eventually([] { return PageAs<MusicPlayerPage>() && PageAs<MusicPlayerPage>()->DataSource().NowPlaying(); }));
+    PlayAlbumThere();
     const auto isAtButton = [&](bool ofOpenQueue) {
         return Eventually([&] {
             const QQuickItem& focused = *Window().activeFocusItem();
@@ -184,10 +191,7 @@ TEST_F(PlayThereTest, MusicTakesTheKeyboardToItsQueueAndBack) {
 
 TEST_F(PlayThereTest, MusicCanBeMadeSofterOnALaptopBelowItsTimeLine) {
     program->clock.Stop();
-    Await(Players().SubscribeAsync(player));
-    Play(AlbumOf("Night Bus"), 0);
-    ASSERT_TRUE(
-        Eventually([] { return PageAs<MusicPlayerPage>() && PageAs<MusicPlayerPage>()->DataSource().NowPlaying(); }));
+    PlayAlbumThere();
     const auto placeOfLine = [&](const char* property, int value) {
         for (const auto* item : FindItems<QQuickItem>(*Window().contentItem()))
             if (item->isVisible() && item->property(property) == value)
@@ -304,11 +308,8 @@ TEST_F(PlayThereTest, WhatPlaysStaysWhenTheUserDoesNotWantToCastAPart) {
 
 TEST_F(PlayThereTest, AFilmEndsNoMusicThatTheUserHasChosenSongBySong) {
     program->clock.Stop();  // a player that answers late would be disconnected
-    Await(Players().SubscribeAsync(player));
-    Play(AlbumOf("Night Bus"), 0);
-    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
-    auto& data = PageAs<MusicPlayerPage>()->DataSource();
-    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.Items().Count() > 3; }));
+    auto& data = PlayAlbumThere();
+    ASSERT_TRUE(Eventually([&] { return data.Items().Count() > 3; }));
     const auto music = [] { return PlayQueueManager::Get()->GetPlayQueue(MediaType::Music); };
     TimelineDataContainer idle;  // as a player reports while it has yet to start what it was sent
     idle.music.emplace().type = MediaType::Music;
@@ -340,11 +341,8 @@ TEST_F(PlayThereTest, AFilmEndsNoMusicThatTheUserHasChosenSongBySong) {
 
 TEST_F(PlayThereTest, WhatWasTakenOutStaysOutThoughThePlayerIsLeftAtOnce) {
     program->clock.Stop();  // a player that answers late would be disconnected
-    Await(Players().SubscribeAsync(player));
-    Play(AlbumOf("Night Bus"), 0);
-    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
-    auto& data = PageAs<MusicPlayerPage>()->DataSource();
-    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.Items().Count() > 3; }));
+    auto& data = PlayAlbumThere();
+    ASSERT_TRUE(Eventually([&] { return data.Items().Count() > 3; }));
     const QByteArray address = data.CurrentQueue()->OriginatingContainerAddress().toUtf8();
     attic.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     for (int i = 0; i < 2; ++i) data.Delete(data.Items()[2].get());
@@ -360,11 +358,7 @@ TEST_F(PlayThereTest, WhatWasTakenOutStaysOutThoughThePlayerIsLeftAtOnce) {
 }
 
 TEST_F(PlayThereTest, TroubleIsForgottenWhenItIsOver) {
-    Await(Players().SubscribeAsync(player));
-    Play(AlbumOf("Night Bus"), 0);
-    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
-    auto& data = PageAs<MusicPlayerPage>()->DataSource();
-    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+    PlayAlbumThere();
     for (const char* route : {"/playQueues/*", "/library/metadata/*"})  // without its queue, the song itself is shown
         attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 500}; });
     const QString trouble = "Error: content unavailable: Attic has a problem (error 500). Try again later.";
@@ -411,6 +405,38 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_GE(here->sources.back().startPosition, 40min) << "it has gone on behind the question";
     EXPECT_LT(here->sources.back().startPosition, 41min);
     EXPECT_TRUE(Got("stop"));
+}
+
+TEST_F(PlayThereTest, WhatIsOnItsWayGivesWayToWhatIsPressedMeanwhile) {
+    const QString films = "/library/sections/1/all?type=1";
+    const auto pressWhileItMoves = [&](std::size_t film) {
+        ASSERT_TRUE(Eventually([&] { return !attic.Log("/playQueues/*").empty(); }));
+        attic.EndDisturbances();
+        Play(films, film);
+    };
+    Play(films, 3);
+    ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
+    here->Begin(90min);
+    ASSERT_TRUE(Eventually([] { return here->State() == PlayerState::Playing; }));
+    HoldQueues();
+    const auto there = Players().SubscribeAsync(player);
+    pressWhileItMoves(5);
+    ASSERT_TRUE(Got("playMedia"));
+    attic.Release();
+    Await(there);
+    EXPECT_EQ(Count("playMedia"), 1);
+
+    ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
+    ASSERT_TRUE(Shows("Pause"));
+    ASSERT_TRUE(IsIdle());
+    HoldQueues();
+    const auto back = Players().UnsubscribeAsync();
+    Press("Yes");
+    pressWhileItMoves(7);
+    ASSERT_TRUE(Eventually([&] { return here->sources.size() == 2; }));
+    attic.Release();
+    Await(back);
+    EXPECT_EQ(here->sources.size(), 2u);
 }
 
 TEST_F(PlayThereTest, AVideoStaysHereWhenTheWindowClosesOnItsWayThere) {
@@ -545,11 +571,8 @@ TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
 
 TEST_F(PlayThereTest, NothingIsTakenOutOfSomebodyElsesQueueAfterARestart) {
     program->clock.Stop();
-    Await(Players().SubscribeAsync(player));
-    Play(AlbumOf("Night Bus"), 0);
-    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
-    auto& data = PageAs<MusicPlayerPage>()->DataSource();
-    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.Items().Count() > 3; }));
+    auto& data = PlayAlbumThere();
+    ASSERT_TRUE(Eventually([&] { return data.Items().Count() > 3; }));
     GiveToSomebodyElse(*data.CurrentQueue(), MediaType::Music);
     program->clock.Advance(2s);
     data.Delete(data.Items()[2].get());
@@ -558,11 +581,7 @@ TEST_F(PlayThereTest, NothingIsTakenOutOfSomebodyElsesQueueAfterARestart) {
 }
 
 TEST_F(PlayThereTest, AnAlbumComesBackThoughItsServerWasRestarted) {
-    Await(Players().SubscribeAsync(player));
-    Play(AlbumOf("Night Bus"), 3);
-    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
-    auto& data = PageAs<MusicPlayerPage>()->DataSource();
-    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+    auto& data = PlayAlbumThere(3);
     const auto lost = data.CurrentQueue();
     GiveToSomebodyElse(*lost);
 
@@ -762,11 +781,7 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
 
 TEST_F(PlayThereTest, PausedMusicIsLeftWithAWordWhenThePlayerGoes) {
     for (const bool isRequested : {true, false}) {
-        Await(Players().SubscribeAsync(player));
-        Play(AlbumOf("Night Bus"), 0);
-        ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
-        auto& data = PageAs<MusicPlayerPage>()->DataSource();
-        ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+        auto& data = PlayAlbumThere();
         ASSERT_TRUE(IsIdle());
         Press("Pause");
         ASSERT_TRUE(Eventually([&] { return !data.IsPlaying(); }));

@@ -448,15 +448,19 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     EXPECT_EQ(Page().DataSource().Title(), "The Keeper’s Log");
 }
 
-TEST_F(VideoPlayerPageTest, NothingBeginsByItselfWhileTheUserLooksAround) {
+TEST_F(VideoPlayerPageTest, NothingBeginsByItselfWhileTheUserLooksAroundOrPauses) {
     const auto turnWheel = [&] {
         const QPointF middle(Window().width() / 2, Window().height() / 2);
         QWheelEvent wheel(middle, Window().mapToGlobal(middle), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(&Window(), &wheel);
     };
     const auto press = [&] { Press("Related"); };
-    for (const auto& [size, lookAround] :
-         {std::pair<QSize, std::function<void()>>({900, 600}, turnWheel), {{1300, 1000}, press}}) {
+    const auto pause = [] {
+        emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Pause);
+    };
+    for (const auto& [size, lookAround] : {std::pair<QSize, std::function<void()>>({900, 600}, turnWheel),
+                                           {{1300, 1000}, press},
+                                           {{1300, 1000}, pause}}) {
         Window().resize(size);
         player->End();
         ASSERT_TRUE(CountsDown());
