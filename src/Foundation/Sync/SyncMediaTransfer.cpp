@@ -27,6 +27,7 @@ namespace {
 using enum SyncTransferOutcome;
 
 constexpr qint64 LargestOldFile = qint64(4) << 30;
+constexpr qint64 WorthAnotherTry = 1 << 20;  // bytes before the connection broke
 
 SyncTransferOutcome ToSyncTransferOutcome(BinaryTransferOutcome outcome) {
     switch (outcome) {
@@ -67,6 +68,12 @@ std::vector<TavuClient::Pointer> FindClients(const QString& serverId) {
     return clients;
 }
 
+/// Main thread only.
+Async::Task<bool> AnswersAsync(QString serverId, std::stop_token token) {
+    const auto server = TavuServerManager::Current()->FindServer(serverId);
+    co_return server ? co_await server->IsReachableAsync(token) : false;
+}
+
 }  // namespace
 
 Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
@@ -81,11 +88,14 @@ Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
     }
     syncOperationLog.Debug("Transferring {0} media item(s) found while walking server metadata trees",
                            run->mediaCount_);
+    QSet<QString> lostServers;  // their other media wait for the next run, which goes on with the same file
     for (const auto& [syncItemId, items] : run->itemsToTransfer_)
         for (const auto& [key, found] : items) {
             const auto isWanted = [id = syncItemId] { return SyncListManager::Current()->GetSyncItem(id).has_value(); };
             if (!co_await Async::RunAt(Async::Home::Main(), isWanted)) break;  // the sync item was deleted meanwhile
-            co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
+            if (lostServers.contains(found.serverId)) continue;
+            const bool isServerThere = co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
+            if (!isServerThere) lostServers << found.serverId;
             run->CheckIfCancelled();
         }
     syncOperationLog.Debug("Finished transferring media");
@@ -96,18 +106,41 @@ SyncMediaTransfer::SyncMediaTransfer(SyncOperation* run, qint64 syncItemId, Sync
       found_(std::move(found)),
       media_{syncItemId, GetUniqueIdentifierForSyncItem(*found_.media), int(found_.media->Parts().size())} {}
 
-Async::Task<> SyncMediaTransfer::TransferAsync() {
+Async::Task<bool> SyncMediaTransfer::TransferAsync() {
+    SyncTransferOutcome outcome = NetworkError;
+    bool isServerThere = true;
+    // A suspend, another network or a restart of the server breaks the connection, but nothing is wrong with the file,
+    // so it goes on at once. Only a server that breaks off after next to nothing must not hold up all other files.
+    for (int failures = 0; failures < 2 && outcome == NetworkError && isServerThere;) {
+        arrived_ = 0;
+        outcome = co_await TransferPartsAsync();
+        if (outcome == NetworkError) isServerThere = co_await IsServerThereAsync();
+        if (arrived_ < WorthAnotherTry) ++failures;
+    }
+    if (outcome == NetworkError) run_.results_.FindOrCreate(found_.serverId).hasLostConnection = true;
+    if (!isServerThere) outcome = Cancelled;
+    co_await ReportAsync(outcome);
+    emit run_.mediaTransferCompleted(media_, outcome);
+    co_return isServerThere;
+}
+
+/// False also when the run has to end.
+Async::Task<bool> SyncMediaTransfer::IsServerThereAsync() const {
+    const auto answers = Async::RunAt(
+        Async::Home::Main(), [id = found_.serverId, token = run_.StopToken()] { return AnswersAsync(id, token); });
+    co_await answers.Ended();
+    co_return !run_.StopToken().stop_requested() && answers.Get();
+}
+
+Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartsAsync() {
     SyncTransferOutcome outcome = AlreadyTransferred;
     for (const auto& part : found_.media->Parts()) {
         const SyncTransferOutcome next = co_await TransferPartAsync(part);
         syncOperationLog.Debug("Transfer outcome {0} for part {1}", EnumName(next), part->GetTitle());
         outcome = AccumulateOutcome(outcome, next);
-        if (outcome != Success && outcome != AlreadyTransferred) break;
+        if (outcome != Success && outcome != AlreadyTransferred) co_return outcome;
     }
-    if (outcome == Success || outcome == AlreadyTransferred)
-        outcome = AccumulateOutcome(outcome, co_await AcknowledgeTransferAsync());
-    co_await ReportAsync(outcome);
-    emit run_.mediaTransferCompleted(media_, outcome);
+    co_return AccumulateOutcome(outcome, co_await AcknowledgeTransferAsync());
 }
 
 std::optional<SyncMediaTransfer::Target> SyncMediaTransfer::FindTarget(const TavuPart& part) const {
@@ -203,7 +236,9 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Tar
         outcome = ToSyncTransferOutcome(co_await transfer.RunAsync(run_.StopToken()));
         // Counts how much the file has grown, not what was received: a server without range requests sends it from the
         // beginning.
-        run_.AnnotateDiskSpaceChange(QFileInfo(target.temporaryFile).size() - before);
+        const qint64 growth = QFileInfo(target.temporaryFile).size() - before;
+        run_.AnnotateDiskSpaceChange(growth);
+        arrived_ += growth;
         if (outcome == Success) client->Connection().InformCommunicationSuccessful();
         if (outcome != NetworkError) break;
     }
@@ -267,7 +302,6 @@ Async::Task<> SyncMediaTransfer::ReportAsync(SyncTransferOutcome outcome) {
     syncOperationLog.Verbose("Attempted transfer of {0} / {1} ready media item(s)", ++run_.attemptedCount_,
                              run_.mediaCount_);
     if (!IsLocalError(outcome)) co_return;
-    if (outcome == NetworkError) run_.results_.FindOrCreate(found_.serverId).hasLostConnection = true;
     if (media_.ratingKey.isEmpty())
         syncOperationLog.Error("Unable to find unique identifier for media item at {0}", found_.item->Address());
     else co_await LocalDatabase::Current()->AddLocalSyncErrorAsync({media_.syncItemId, media_.ratingKey, outcome});

@@ -24,7 +24,10 @@ private:
         bool isOldInTheWay = false;  ///< both versions do not fit on the disk, but the new one alone does
     };
 
-    Async::Task<> TransferAsync();
+    /// Returns whether its server still answers.
+    Async::Task<bool> TransferAsync();
+    Async::Task<bool> IsServerThereAsync() const;
+    Async::Task<SyncTransferOutcome> TransferPartsAsync();
     Async::Task<SyncTransferOutcome> TransferPartAsync(Part part);
     Async::Task<SyncTransferOutcome> DownloadAsync(Part part, Target target);
     Async::Task<SyncTransferOutcome> AcknowledgeTransferAsync();
@@ -38,6 +41,7 @@ private:
     SyncOperation& run_;  ///< awaits the transfer, so it lives longer
     const SyncOperation::FoundMedia found_;
     const SyncedMedia media_;
+    qint64 arrived_ = 0;  ///< bytes that the present attempt has brought
 };
 
 }  // namespace Tavu

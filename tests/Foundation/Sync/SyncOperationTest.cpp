@@ -20,7 +20,9 @@
 #include <QScopedValueRollback>
 #include <QTemporaryDir>
 
+#include <atomic>
 #include <random>
+#include <set>
 
 using namespace std::chrono_literals;
 using namespace TavuNet;
@@ -224,7 +226,7 @@ TEST_F(SyncOperationTest, KnowsHowMuchRoomItsFilesTake) {
 
 TEST_F(SyncOperationTest, GoesOnWhereTheLineWasCut) {
     Want(2);
-    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.cutAfter = 500'000; });
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.cutAfter = 100'000; });
     Sync();
     EXPECT_TRUE(Songs().empty());
     EXPECT_EQ(Songs("file.mp3.tmp").size(), 2);
@@ -791,6 +793,43 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
         if (count == 1) StartAutomatically();  // also after the next start
         EXPECT_TRUE(GoesOn(clock, count)) << route;
     }
+}
+
+TEST_F(SyncOperationTest, GoesOnWithTheSameFileAfterAnOutage) {
+    Async::ManualClock clock;
+    StartAutomatically();
+    QStringList begun, arrived;
+    std::set<SyncTransferOutcome> outcomes;
+    const QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::partTransferBeginning, &context, [&](const auto& part) {
+        if (!begun.contains(part.media.ratingKey)) begun << part.media.ratingKey;
+    });
+    QObject::connect(manager.get(), &SyncOperationManager::mediaTransferCompleted, &context,
+                     [&](const SyncedMedia& media, SyncTransferOutcome outcome) {
+                         outcomes.insert(outcome);
+                         if (outcome == SyncTransferOutcome::Success) arrived << media.ratingKey;
+                     });
+    int count = 0;
+    for (const bool isServerAway : {false, true}) {
+        std::atomic<bool> isCut = false, isAway = false;
+        attic.Disturb("/**", [&](HttpAnswer& answer) { answer.hangsUp = isAway; });
+        attic.Disturb("GET /sync/*/*/library/parts/**", [&, isServerAway](HttpAnswer& answer) {
+            if (isCut.exchange(true)) return;
+            answer.cutAfter = 100'000;
+            isAway = isServerAway;
+        });
+        Want(count += 3);
+        manager->StartSync();
+        if (isServerAway) {
+            ASSERT_TRUE(Eventually([&] { return isAway && !manager->IsBusy(); }));
+            EXPECT_EQ(begun.size(), arrived.size() + 1) << "the others wait for the server, too";
+        }
+        isAway = false;
+        EXPECT_TRUE(GoesOn(clock, count));
+        EXPECT_EQ(arrived, begun);
+        attic.EndDisturbances();
+    }
+    EXPECT_FALSE(outcomes.contains(SyncTransferOutcome::NetworkError)) << "nothing was wrong with the files";
 }
 
 TEST_F(SyncOperationTest, GoesOnByItselfWhenItCostsNothingAnyMore) {

@@ -7,6 +7,7 @@
 #include <App/Binding/ProgressBarScope.h>
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Metrics/InteractionReports.h>
@@ -17,6 +18,7 @@
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/Relays.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -136,8 +138,13 @@ AccountListState ServerChoice::AccountList() const {
 void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) {
     const Server before = std::exchange(standIn_, StandIn()), chosen = manager_.ChosenServer();
     if (!chosen) return;
-    if (reason == PrimaryServerChangeReason::Fallback && standIn_)
-        Toast::Show({.content = tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn_->name)});
+    if (reason == PrimaryServerChangeReason::Fallback && standIn_) {
+        const auto refusal = std::make_exception_ptr(TavuHttpException(403));
+        const QString text = HasRefused(*chosen)
+                                 ? FailureText(refusal, chosen->name) + ' ' + tr("Showing %1.").arg(standIn_->name)
+                                 : tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn_->name);
+        Toast::Show({.content = text});
+    }
     if (reason == PrimaryServerChangeReason::Startup && before && chosen == manager_.PrimaryServer())
         Toast::Show({.content = tr("%1 is back. You can find %2 under “Servers”.").arg(chosen->name, before->name)});
 }

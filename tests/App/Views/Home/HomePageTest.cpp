@@ -408,6 +408,20 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
     EXPECT_TRUE(comesBack());
 }
 
+TEST_F(HomePage, SaysThatTheUsersServerHasRefusedAccess) {
+    const StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
+    Await(OpenServerAsync(barn.Url().toString(), {}));
+    Open();
+    const auto attic = Manager().PrimaryServer();
+    server->Disturb("/**", [](HttpAnswer& answer) { answer = {.status = 401}; });
+    attic->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable, nullptr,
+                                                  TavuNet::WrongAnswer::Refused);
+    EXPECT_TRUE(Eventually([&] {
+        Manager().SelectBestPrimaryServer();  // as after a search for servers
+        return IsShown("Attic refused access. Showing Barn.");
+    }));
+}
+
 TEST_F(HomePage, LeadsBackToASectionWithoutAskingTheServer) {
     Open();
     ASSERT_TRUE(Shows("Movies"));
