@@ -222,12 +222,13 @@ bool CanGoOnWith(const PlayQueue& queue, const TavuItem& item) {
     return !item.IsEpisodeItem() || queue.HasBeenEdited() || queue.GetContainer()->Children().size() > 1;
 }
 
-std::stop_source nextRequest;
+std::stop_source nextRequest, nextChoice;
 
 }  // namespace
 
 void NotePlayRequest() {
     CancelPlayRequests();
+    std::exchange(nextChoice, std::stop_source()).request_stop();
     auto* events = EventManager::Current();
     emit events->playRequested();
 }
@@ -238,6 +239,8 @@ void CancelPlayRequests() {
 }
 
 std::stop_token UntilNextPlayRequest() { return nextRequest.get_token(); }
+
+std::stop_token UntilNextChoice() { return nextChoice.get_token(); }
 
 PlayRequest::PlayRequest(PageBase& page, CreatePlayQueueParameters choice, PagePlayMediaFlags flags)
     : choice_(std::move(choice)), isFromOutside_(flags.testFlag(PagePlayMediaFlag::FromOutside)) {

@@ -85,5 +85,8 @@ void CancelPlayRequests();
 /// Stops when the user chooses something else to play, or cancels what was chosen. That cancels a link that is still
 /// being opened, and closes messages about something that could not be played.
 std::stop_token UntilNextPlayRequest();
+/// Stops only when the user chooses something else to play: whoever goes home still wants what is on its way to a
+/// player.
+std::stop_token UntilNextChoice();
 
 }  // namespace Tavu

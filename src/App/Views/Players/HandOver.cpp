@@ -76,7 +76,7 @@ Async::Task<bool> StartAsync(PageBase& page, const Start& playing, PagePlayMedia
     Async::ThrowIfCanceled(replaced);
     const bool hasUserGone = !page.IsInPage() && playing.queue->Type() == MediaType::Music;
     auto start = PlayPlayQueueAsync(page, playing, {}, hasUserGone ? flags | PagePlayMediaFlag::WithoutPage : flags);
-    replaced = UntilNextPlayRequest();
+    replaced = UntilNextChoice();
     return start;
 }
 
@@ -107,7 +107,7 @@ Async::Task<Start> PrepareForHereAsync(PageBase& page, Start playing, std::stop_
 /// player keeps what it plays.
 Async::Task<bool> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing playing, bool shouldAskUser,
                                         Async::Deferral, std::stop_token end) {
-    std::stop_token replaced = UntilNextPlayRequest();
+    std::stop_token replaced = UntilNextChoice();
     co_await Async::Enter{Async::Home::Main()};  // after all receivers of the signal know the new player
     const std::stop_token selection = PlayerSubscriptionManager::Current()->SelectionToken();
     if (shouldAskUser && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return false;
@@ -168,7 +168,7 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     const auto answer = co_await Dialogs::AskAsync(question);
     if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
     if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return LeaveRemoteControlPage(page);
-    std::stop_token replaced = UntilNextPlayRequest();
+    std::stop_token replaced = UntilNextChoice();
     if (reasonOfLoss.isEmpty()) playing = co_await CatchUpAsync(player, playing);
 
     // Photos that were never sent to the player are still shown on this device, and their page stays open.

@@ -439,6 +439,23 @@ TEST_F(PlayThereTest, WhatIsOnItsWayGivesWayToWhatIsPressedMeanwhile) {
     EXPECT_EQ(here->sources.size(), 2u);
 }
 
+TEST_F(PlayThereTest, MusicThatIsOnItsWayArrivesThoughTheUserGoesHome) {
+    std::stop_source end;
+    const auto run = PlayMusicHereAsync(&program->process, end.get_token());
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually([] { return IMusicPlayer::Current()->IsPlaying(); }));
+    HoldQueues();
+    const auto there = Players().SubscribeAsync(player);
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("/playQueues/*").empty(); }));
+    QTest::keyClick(&Window(), Qt::Key_F12);
+    attic.EndDisturbances();
+    attic.Release();
+    Await(there);
+    EXPECT_TRUE(Got("playMedia"));
+    end.request_stop();
+    Await(AwaitAndIgnoreCancellation(run));
+}
+
 TEST_F(PlayThereTest, AVideoStaysHereWhenTheWindowClosesOnItsWayThere) {
     Play("/library/sections/1/all?type=1", 3);
     ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
