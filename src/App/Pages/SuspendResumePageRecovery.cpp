@@ -42,7 +42,7 @@ std::shared_ptr<TavuNet::TavuDevice> GetDevice(const std::exception_ptr& failure
     try {
         std::rethrow_exception(failure);
     } catch (const TavuNet::TavuHttpException& exception) {
-        return exception.connection ? manager->FindDevice(exception.connection->DeviceId()) : nullptr;
+        return exception.connection ? manager->FindDevice(*exception.connection) : nullptr;
     } catch (...) {
         return nullptr;
     }

@@ -72,6 +72,16 @@ std::shared_ptr<TavuDevice> KnownDevices::FindDevice(const QString& id) const {
     return FindPlayer(id);
 }
 
+std::shared_ptr<TavuDevice> KnownDevices::FindDevice(const TavuDevice& device) const {
+    if (dynamic_cast<const TavuPlayer*>(&device)) return FindPlayer(device.id);
+    return FindServer(device.id);
+}
+
+std::shared_ptr<TavuDevice> KnownDevices::FindDevice(const TavuConnection& connection) const {
+    const auto device = connection.Device();
+    return device ? FindDevice(*device) : FindDevice(connection.DeviceId());
+}
+
 std::shared_ptr<TavuConnection> KnownDevices::GetConnection(const QUrl& uri) const {
     for (const auto& server : servers_)
         for (const auto& connection : server->Connections())

@@ -39,6 +39,10 @@ public:
     std::shared_ptr<TavuPlayer> FindPlayer(const QString& id) const;
     /// The server with this id or, when there is none, the player.
     std::shared_ptr<TavuDevice> FindDevice(const QString& id) const;
+    /// The same device as it is known now. A program can be a server and a player with one id.
+    std::shared_ptr<TavuDevice> FindDevice(const TavuDevice& device) const;
+    /// The device of this connection as it is known now.
+    std::shared_ptr<TavuDevice> FindDevice(const TavuConnection& connection) const;
     /// The first connection of a server to the host of `uri`, whatever scheme and port.
     std::shared_ptr<TavuConnection> GetConnection(const QUrl& uri) const;
     /// The first server with a connection to the host and port of `uri`; null for the account service.

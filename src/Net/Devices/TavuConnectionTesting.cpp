@@ -142,7 +142,7 @@ struct ConnectionTests {
     /// Another device has the address now, so the server is looked for at its others. `connection` may be a copy.
     static void Leave(const TavuConnection& connection) {
         const auto* manager = TavuServerManager::Current();
-        const Device device = manager ? manager->FindDevice(connection.DeviceId()) : nullptr;
+        const Device device = manager ? manager->FindDevice(connection) : nullptr;
         const Connection known = device ? device->GetConnectionForAddress(connection.address) : nullptr;
         if (known && known->State() == ConnectionState::Available)
             known->SetConnectionState(ConnectionState::Unavailable);

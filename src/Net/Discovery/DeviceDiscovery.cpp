@@ -400,7 +400,7 @@ void DeviceDiscovery::OnDeviceAvailable(const ObservedDevice& observed) {
     const auto& [device, connection] = observed;
     const bool isServer = dynamic_cast<TavuServer*>(device.get());
     if (isServer && manager_.MyTavuAccount().isRestricted) return;
-    const bool isKnown = manager_.FindDevice(device->id) != nullptr;
+    const bool isKnown = manager_.FindDevice(*device) != nullptr;
     if (!isKnown && (isServer ? IsFull(manager_.AllServers(ObsoleteServers::Included)) : IsFull(manager_.Players())))
         return;
     connection->discoverySequenceNumber =
@@ -419,7 +419,7 @@ void DeviceDiscovery::OnDeviceAvailable(const ObservedDevice& observed) {
 
 void DeviceDiscovery::OnDeviceDeparted(const ObservedDevice& observed) {
     discoveryLog.Verbose("{0} {1} departed", KindOf(*observed.device), observed.device->name);
-    const auto known = manager_.FindDevice(observed.device->id);
+    const auto known = manager_.FindDevice(*observed.device);
     if (!known) return;
     known->heardAt.reset();
     for (const auto& connection : known->Connections())

@@ -219,7 +219,7 @@ MyTavuDiscovery::Listed MyTavuDiscovery::MergePlayers(const Elements& elements) 
 
 void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::shared_ptr<TavuDevice>& device,
                                        qint64 sequenceNumber, Listed& listed) {
-    if (const auto known = manager_.FindDevice(device->id)) device->heardAt = known->heardAt;
+    if (const auto known = manager_.FindDevice(*device)) device->heardAt = known->heardAt;
     const auto ownership = GetConnectionOwnership(element);
     QString accessToken = element.Get("accessToken");
     if (accessToken.isEmpty() && ownership == ConnectionOwnership::Owned)

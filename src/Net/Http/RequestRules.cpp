@@ -52,7 +52,7 @@ bool IsAnnouncedByAnybody(const TavuConnection& connection, const TavuDevice* de
 /// Checks both the connection and the address, since a document from a secure server may contain a plain http address.
 bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) {
     // The device as it is known now: when the connection was copied, we may still have been in its network.
-    const auto known = TavuServerManager::Published()->FindDevice(connection.DeviceId());
+    const auto known = TavuServerManager::Published()->FindDevice(connection);
     const auto device = known ? known : connection.Device();
     if (IsAnnouncedByAnybody(connection, device.get())) return false;
     if (IsSecure(connection) && IsSecure(url)) return true;

@@ -196,7 +196,7 @@ TavuClient::Pointer TavuClient::FromNamesIn(const TavuAddressableObject& object,
             (MayUseNode(current->Connection()) || !MyTavuHosts::IsTheNodeHost(key.host())))
             return FromAbsoluteUrl(object.Get("key"));
 
-    const auto device = known->FindDevice(current->DeviceId());
+    const auto device = known->FindDevice(current->Connection());
     if (device && device != current->device_)
         if (const auto client = FromUnchanged(device->ActiveConnection(), current->Timeout())) return client;
     return current;

@@ -48,7 +48,7 @@ TavuHttpRequest MakeRequest(const TavuClient& client, HttpVerb verb, const QStri
 }
 
 void EnsureHasAccess(const TavuClient& client) {
-    const auto device = TavuServerManager::Published()->FindDevice(client.DeviceId());
+    const auto device = TavuServerManager::Published()->FindDevice(client.Connection());
     if (device && !MayBeAsked(*device, client.Connection()))
         throw TavuHttpException(401, QObject::tr("%1 has no secure connection").arg(device->name));
 }

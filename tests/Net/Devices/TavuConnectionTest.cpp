@@ -363,6 +363,18 @@ TEST_F(TavuConnectionTest, AsksPlayersWhoTheyAre) {
     EXPECT_EQ(player->name, "Kitchen");
 }
 
+TEST_F(TavuConnectionTest, AsksAPlayerWhoseMediaAreShared) {
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;  // for servers
+    const auto player = std::make_shared<TavuPlayer>("attic");
+    const auto server = Serve("127.0.0.2", false);
+    server->On("/resources", HttpAnswer::Xml("<MediaContainer><Player machineIdentifier='attic'/></MediaContainer>"));
+    const auto connection = Add(Outside(*server), Type::Local, player);
+    Add(Outside(*server));
+    manager.AddPlayer(player);
+    Await(connection->TestConnectionAsync(TestForce::Always, {}));
+    EXPECT_EQ(connection->State(), Available);
+}
+
 TEST_F(TavuConnectionTest, NoticesARouterThatKeepsNamesToItself) {
     SetSecureDirectHostSuffix(".direct.invalid");
     const auto connection = Add(QUrl("https://2001-db8--5.abc.direct.invalid:32400"));
