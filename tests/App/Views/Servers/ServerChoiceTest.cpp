@@ -105,7 +105,9 @@ TEST_F(BesidePlainServer, SaysWhyThisDeviceHasNothingToShow) {
     LaunchShell();
     program->process.preferences->ShowLocalMedia.Set(false);
     const auto self = Manager().SelfServer();
-    EXPECT_FALSE(Await(self->ActiveConnection()->TestConnectionAsync(TestForce::Always, {})));
+    // A test that is under way from the launch may still succeed.
+    ASSERT_TRUE(
+        Eventually([&] { return !Await(self->ActiveConnection()->TestConnectionAsync(TestForce::Always, {})); }));
     auto& choice = *dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).DataSource().Servers();
     choice.SelectServer(self->id);
     EXPECT_TRUE(Shows("Can’t use This device. “Show this device’s media” is off in the settings."));
