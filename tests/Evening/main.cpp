@@ -139,7 +139,7 @@ public:
     void HearMusic() {
         jane_.Fill("Search", "glassh");
         jane_.Press("Glasshouse");
-        jane_.Press("Play all");
+        jane_.Press("Play All");
         const auto hear = [&](const QString& what, double otherThan) {
             Desktop::Sound sound;
             WaitFor(what, [&] {

@@ -174,6 +174,7 @@ private:
         std::atomic<std::size_t> foreign = 0;          ///< the same, but another device was there
         std::atomic<Async::Clock::Time> time = never;  ///< when to ask again
         std::optional<Async::Task<bool>> question;     ///< while it is being asked
+        bool isRefused = false;                        ///< whoever is there tells nobody who he is; main thread only
     };
 
     bool IsRecentlySuccessful() const;

@@ -47,11 +47,14 @@ ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* 
                : ConnectionState::Unavailable;
 }
 
+/// Nobody may enter, or not this user.
+bool IsForbiddance(const std::exception_ptr& failure) {
+    return IsOrComesOf<TavuHttpException>(failure,
+                                          [](const TavuHttpException& error) { return error.statusCode == 403; });
+}
+
 WrongAnswer WrongAnswerIn(const std::exception_ptr& failure, ConnectionState state) {
-    const auto isClosed = [](const TavuHttpException& error) {
-        return error.statusCode == 401 || error.statusCode == 403;
-    };
-    if (IsOrComesOf<TavuHttpException>(failure, isClosed)) return WrongAnswer::Refused;
+    if (IsRefusal(failure) || IsForbiddance(failure)) return WrongAnswer::Refused;
     const auto isInsecure = [](const HttpRequestException& error) {
         return error.code == QNetworkReply::SslHandshakeFailedError;
     };
@@ -125,7 +128,8 @@ struct ConnectionTests {
     }
 
     /// Old servers, and proxies that pass only some paths, do not know the first question but answer the second.
-    static Async::Task<QString> AskForIdentifier(TavuClient client, std::stop_token token) {
+    /// Nothing when nobody is told who is there.
+    static Async::Task<std::optional<QString>> AskForIdentifier(TavuClient client, std::stop_token token) {
         try {
             co_return (co_await client.GetContainerAsync("/identity", token))->Get("machineIdentifier");
         } catch (...) {
@@ -135,6 +139,7 @@ struct ConnectionTests {
             co_return (co_await client.GetContainerAsync("/", token))->Get("machineIdentifier");
         } catch (...) {
             if (IsSilence(std::current_exception()) || IsRefusal(std::current_exception())) throw;
+            if (IsForbiddance(std::current_exception())) co_return std::nullopt;
         }
         co_return QString();
     }
@@ -158,7 +163,8 @@ struct ConnectionTests {
         const auto device = std::make_shared<TavuServer>(connection->DeviceId());         // has no token either
         anonymous->accessToken = QString();
         anonymous->SetDevice(device);
-        const QString answer = co_await AskForIdentifier(TavuClient(anonymous, TimeoutOf(*connection)), token);
+        const auto answer = co_await AskForIdentifier(TavuClient(anonymous, TimeoutOf(*connection)), token);
+        identification->isRefused = !answer;
         const bool isHere = answer == device->id && network == GetNetworkNumber();
         connection->SetIdentified(isHere);
         // A slow server would feel twice as slow if almost every request had to wait for this answer first.
@@ -225,6 +231,8 @@ struct ConnectionTests {
                 answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
                 if (!device || IsAnswerOf(*device, *connection, *answer)) state = ConnectionState::Available;
                 if (device && !isPlayer) connection->SetIdentified(answer->Get("machineIdentifier") == device->id);
+            } else if (connection->identification_->isRefused) {
+                wrongAnswer = WrongAnswer::Refused;
             }
         } catch (...) {
             if (IsOperationCanceledException(std::current_exception())) throw Async::OperationCanceled();

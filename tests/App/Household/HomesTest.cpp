@@ -42,6 +42,7 @@ enum Trouble {
     PacketsVanish,
     Unclaimed,
     LetsOnlyItsOwnerIn,
+    LetsNobodyIn,  ///< nor says who it is
     Slow,
     BadCertificate,
     BadCertificateOnly,  ///< and no plain http
@@ -100,6 +101,7 @@ const Home homes[] = {
      LetsOnlyItsOwnerIn},
     {"NobodySignedInAndRefused", Http, AtHome, Announcement, Nobody, Always, refused, {}, LetsOnlyItsOwnerIn},
     {"SignedInAndRefused", Http, AtHome, Account, Jane, Always, refused, {}, LetsOnlyItsOwnerIn},
+    {"ClosedToEverybody", Http, AtHome, Account, Jane, Always, refused, {}, LetsNobodyIn},
     {"SignedInAndRefusedAfterConsent",
      Http,
      AtHome,
@@ -313,6 +315,7 @@ protected:
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
         if (home.trouble == LetsOnlyItsOwnerIn)
             plain.Disturb("/", [&home](HttpAnswer& answer) { answer = {.status = home.who == Nobody ? 401 : 403}; });
+        if (home.trouble == LetsNobodyIn) plain.Disturb("/**", [](HttpAnswer& answer) { answer = {.status = 403}; });
         if (home.trouble == NoList)
             account.Disturb("/tms/resources.xml", [](HttpAnswer& answer) { answer.status = 503; });
         if (home.trouble == SlowAccountService)
@@ -563,7 +566,7 @@ TEST_P(Homes, ComeToTheirFilms) {
         });
     for (const char* button : home.buttons) Press(button);
     if (home.trouble == BadCertificateOnly) return;
-    if (home.trouble == LetsOnlyItsOwnerIn) {
+    if (home.trouble == LetsOnlyItsOwnerIn || home.trouble == LetsNobodyIn) {
         if (home.says == closed)
             EXPECT_TRUE(ShowsInTime("Attic refused access. Sign in with the account that owns this server."));
         EXPECT_EQ(program->process.preferences->AllowInsecureConnections(), home.insecureConnections);

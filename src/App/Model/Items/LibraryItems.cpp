@@ -85,6 +85,10 @@ QString GetShowOrArtist(const TavuItem& item) {
     return item.Get(item.Type() == TavuItemType::AlbumDirectory ? "parentTitle" : "grandparentTitle");
 }
 
+QString GetAlbum(const TavuItem& item) {
+    return item.Type() == TavuItemType::TrackItem ? item.Get("parentTitle") : QString();
+}
+
 QString ToEpisodeNumberString(const TavuItem& item) {
     const int episode = item.Get<int>("index");
     if (!item.IsEpisodeItem() || episode <= 0) return {};

@@ -18,6 +18,8 @@ QString ToIconGlyph(TavuNet::TavuItemType type);
 /// The show of an episode, the artist of an album or a song (on a compilation, the song's own artist); empty for most
 /// other items.
 QString GetShowOrArtist(const TavuNet::TavuItem& item);
+/// The album of a song; empty for anything else.
+QString GetAlbum(const TavuNet::TavuItem& item);
 /// "S2 · E5", or "E5" where seasons have no numbers; empty for anything else than an episode with a number.
 QString ToEpisodeNumberString(const TavuNet::TavuItem& item);
 /// The title of the item; for an episode without one "Episode 5".

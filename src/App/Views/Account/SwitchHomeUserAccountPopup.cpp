@@ -88,10 +88,11 @@ Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user,
             const std::optional<bool> hasPin = co_await HasPinNowAsync(user->id);
             Async::ThrowIfCanceled(token);
             if (hasPin && *hasPin == pin.isNull()) co_return Answer::PinChanged;
-            if (hasPin.value_or(true)) {
+            if (hasPin.value_or(user->isProtected)) {
                 switchLog.Info("Incorrect PIN entered for home user account to #{0}", user->id);
                 co_return Answer::WrongPin;
             }
+            if (!hasPin) co_return Answer::None;  // the service is out of order
         }
         switchLog.Error("HTTP error {0} ({1}) while switching home user account: {2}", refusal->statusCode,
                         StatusName(refusal->statusCode), refusal->what());

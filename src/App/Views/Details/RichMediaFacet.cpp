@@ -22,7 +22,7 @@ bool IsPlayingMusicOf(const TavuNet::TavuItem& directory) {
 RichMediaFacet::RichMediaFacet(PageBase& page, Kind kind) : PreplayFacet(page), kind_(kind) {
     // A wide window shows the first two commands with their texts. Those that `List` carries out have an empty name,
     // because `List` reports them to the usage metrics itself.
-    play_ = Add("", kind == Kind::Video ? QObject::tr("Play") : QObject::tr("Play all"), "play-fill", Place::NarrowBar,
+    play_ = Add("", kind == Kind::Video ? QObject::tr("Play") : QObject::tr("Play All"), "play-fill", Place::NarrowBar,
                 [this](const QRectF&) { Play(); });
     shuffle_ = Add("", QObject::tr("Shuffle"), "shuffle", Place::NarrowBar,
                    [this](const QRectF&) { List().Play(What::Shuffled); });

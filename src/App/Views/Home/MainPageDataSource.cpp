@@ -22,6 +22,8 @@ using namespace TavuNet;
 /// Others add films and watch them. So rows that are older than this are loaded again when the user comes back to them.
 constexpr std::chrono::minutes freshness{1};
 
+static QString OldRowsText() { return QObject::tr("Couldn’t refresh. Some of this may be out of date."); }
+
 MainPageState MainPageDataSource::SaveState() const {
     State state;
     if (!container_) return state;
@@ -85,8 +87,7 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
         if (IsOperationCanceledException(std::current_exception())) throw;
         Trace().Failed("getting MainPage hubs");
         SetModelessMessage(Async::Make<ModelessMessageDataSource>(
-            MessageType::Error, hubs_->IsEmpty() ? tr("Error encountered while retrieving hubs")
-                                                 : tr("Couldn’t refresh. Some of this may be out of date.")));
+            MessageType::Error, hubs_->IsEmpty() ? tr("Error encountered while retrieving hubs") : OldRowsText()));
         RefreshOnReturn();
     }
 }
@@ -125,13 +126,23 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     // server is away.
     const auto* manager = TavuServerManager::Current();
     const auto look = [this, manager] {
-        if (const auto server = manager->PrimaryServer(); server && server->IsUnavailable()) RefreshOnReturn();
+        const auto server = manager->PrimaryServer();
+        if (!server || !server->IsUnavailable()) return;
+        RefreshOnReturn();
+        LogExceptionIfFaulted(WarnIfAwayAsync(PageScope().Token()));
     };
     Platform::Listen(manager, &TavuServerManager::activeConnectionStateChanged, PageScope().Context(), look);
     look();
     const bool isOld = Async::Clock::Current().Uptime() > shown_ + freshness;
     if (mode == NavigationMode::Back && (hasPlayed_ || isOld)) RefreshLater();
     hasPlayed_ = false;
+}
+
+Async::Task<> MainPageDataSource::WarnIfAwayAsync(std::stop_token visit) {
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(3), visit);  // it may answer in a moment
+    const auto server = TavuServerManager::Current()->PrimaryServer();
+    if (server && server->IsUnavailable() && !IsEmpty() && !modelessMessage_)
+        SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Error, OldRowsText()));
 }
 
 void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))}); }

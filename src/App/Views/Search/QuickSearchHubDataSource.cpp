@@ -59,7 +59,7 @@ QString QuickSearchHubItemDataSource::Subtitle() const {
     // All channels share a hub, which has no title.
     const QString channel = hubIdentifier_ == "channel" ? Item()->containerProperties.Get("title1") : QString();
     // Many episodes are called "Pilot", and many albums and songs have the same title, too.
-    return JoinFacts({channel, GetShowOrArtist(*Item()),
+    return JoinFacts({channel, GetShowOrArtist(*Item()), GetAlbum(*Item()),
                       hubIdentifier_ == "episode" ? ToEpisodeNumberString(*Item()) : Item()->Get("year"), place});
 }
 

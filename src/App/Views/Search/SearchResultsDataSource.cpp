@@ -97,7 +97,8 @@ QString SearchResultsItemDataSource::Subtitle() const {
     const bool isFilm = Item()->Type() == TavuItemType::MovieItem;
     QStringList facts;
     if (IsTag()) facts = {Item()->Get("subtitle"), Item()->Get("librarySectionTitle"), server};
-    else if (Item()->IsMusicItem()) facts = {Item()->GetTitle(), artist == Title() ? QString() : artist, server};
+    else if (Item()->IsMusicItem())
+        facts = {Item()->GetTitle(), artist == Title() ? QString() : artist, GetAlbum(*Item()), server};
     else if (Item()->IsEpisodeItem()) facts = {ToEpisodeNumberString(*Item()), server, artist};
     else facts = {Item()->Get("subtitle"), isFilm ? Item()->Get("year") : artist, server};
     facts.removeAll(QString());

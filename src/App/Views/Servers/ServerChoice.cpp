@@ -140,8 +140,9 @@ void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) {
     if (!chosen) return;
     if (reason == PrimaryServerChangeReason::Fallback && standIn_) {
         const auto refusal = std::make_exception_ptr(TavuHttpException(403));
+        const QString cause = chosen->IsSelf() ? ExplainFailure(*chosen) : FailureText(refusal, chosen->name);
         const QString text = HasRefused(*chosen)
-                                 ? FailureText(refusal, chosen->name) + ' ' + tr("Showing %1.").arg(standIn_->name)
+                                 ? cause + ' ' + tr("Showing %1.").arg(standIn_->name)
                                  : tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn_->name);
         Toast::Show({.content = text});
     }
@@ -152,7 +153,7 @@ void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) {
 QString ServerChoice::ExplainFailure(const TavuServer& server) const {
     const auto* row = servers_->Find(server.id);
     if (const QString reason = row ? row->UnavailabilityReason() : QString(); !reason.isEmpty())
-        return tr("Can’t use %1. %2.").arg(server.name, reason);
+        return tr("Can’t use %1. %2.").arg(row->Name(), reason);
     if (IsClosedByUser(server)) return tr("%1 has no secure connection").arg(server.name);
     return (HasRefused(server) ? tr("%1 refused access. Sign in with the account that owns this server.")
                                : tr("Can’t reach %1"))

@@ -87,6 +87,8 @@ QString TavuServerViewModel::Security() const {
 QString TavuServerViewModel::UnavailabilityReason() const {
     QString reason;
     CanBePrimaryServer(*TavuServerManager::Current(), *server_, reason);
+    if (server_->IsSelf() && TavuNet::HasRefused(*server_))
+        return tr("“Show this device’s media” is off in the settings");
     if (reason.isEmpty() && IsCertificateInvalid(*server_)) return tr("Its certificate isn’t valid");
     return reason;
 }

@@ -49,8 +49,9 @@ public:
     bool IsClosedByUser() const { return Tavu::IsClosedByUser(*server_); }
     /// Why the server cannot be used even where it can be reached; empty when it can.
     QString UnavailabilityReason() const;
-    /// Whether the server does not let the present user in. Then allowing plain HTTP does not help.
-    bool HasRefused() const { return TavuNet::HasRefused(*server_); }
+    /// Whether the server does not let the present user in. Then allowing plain HTTP does not help. This device refuses
+    /// nobody: `UnavailabilityReason` says why it has nothing to show.
+    bool HasRefused() const { return !server_->IsSelf() && TavuNet::HasRefused(*server_); }
 
 private:
     QString ConnectionStateDescription() const;

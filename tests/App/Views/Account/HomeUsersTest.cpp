@@ -50,7 +50,8 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         std::optional<HttpAnswer> answer;  // else the service decides
         End end;
         const char* text = "";
-        int times = 100;  // how often the service gives the answer
+        int times = 100;             // how often the service gives the answer
+        bool isListMissing = false;  // the service does not say who has a PIN
     } cases[] = {
         {"Tom", "4711", {}, In},
         {"Mia", "", {}, In},
@@ -60,6 +61,8 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         {"Tom", "4711", refusal(422, "Invalid authentication token"), Refused},
         {"Mia", "", refusal(401, "No"), Refused},
         {"Mia", "", refusal(422, "No"), Refused},
+        {"Mia", "", refusal(422, "No"), MayChooseAgain, "", 100, true},
+        {"Tom", "4711", refusal(422, "No"), AskedAgain, "", 100, true},
         {"Mia", "", refusal(401, "Invalid authentication token"), In, "", 1},
         {"Mia", "", refusal(404, "Who?"), MayChooseAmongTheRest, "User not found"},
         {"Tom", "4711", refusal(404, "Who?"), Refused, "User not found"},
@@ -73,7 +76,7 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         {"Tom", "1234", refusal(504, "Late"), AskedAgain},
         {"Mia", "", refusal(502, "Oh"), MayChooseAgain},
     };
-    for (const auto& [user, pin, answer, end, text, times] : cases) {
+    for (const auto& [user, pin, answer, end, text, times, isListMissing] : cases) {
         SCOPED_TRACE(std::string(user) + ' ' + pin.toStdString() + ' ' + std::to_string(answer ? answer->status : 0));
         isRefused = false;
         asked = 0;
@@ -82,6 +85,8 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
             if (asked++ < times) given = *answer;
         };
         if (answer) service.Disturb("POST /api/home/users/*/switch", refuse);
+        ASSERT_TRUE(Shows(user));
+        if (isListMissing) service.Disturb("GET /api/home/users", [](HttpAnswer& given) { given.status = 500; });
         Press(user);
         if (!pin.isEmpty()) {
             ASSERT_TRUE(Shows("Enter your PIN"));

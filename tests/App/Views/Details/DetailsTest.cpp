@@ -293,7 +293,7 @@ TEST_F(DetailsTest, LeavesWhatSomebodyElseHasDeletedWithTheNextOrder) {
 
 TEST_F(DetailsTest, LeavesAnAlbumThatSomebodyElseHasDeletedInsteadOfPlayingIt) {
     const auto* home = PageNavigation::Current();
-    for (const auto& [order, title] : {std::pair("Play all", "Salt Hymns"), {"Shuffle", "Night Bus"}}) {
+    for (const auto& [order, title] : {std::pair("Play All", "Salt Hymns"), {"Shuffle", "Night Bus"}}) {
         const Item album = Find("/library/sections/3/all?type=9", title);
         Open<AlbumPage>(album);
         Await(TavuNet::ItemOperationClient(album).DeleteAsync());

@@ -51,8 +51,8 @@ TEST(QuickSearch, TellsNamesakesApart) {
     } cases[] = {
         {"album", "<Directory type='album' title='The Best' parentTitle='Rain' year='2001'/>", "Rain · 2001 · Attic",
          "Rain · Attic"},
-        {"track", "<Track title='The Best' grandparentTitle='Rain' parentTitle='Snow'/>", "Rain · Attic",
-         "The Best · Attic"},
+        {"track", "<Track title='The Best' grandparentTitle='Rain' parentTitle='Snow'/>", "Rain · Snow · Attic",
+         "The Best · Snow · Attic"},
         {"track", "<Track title='The Best' grandparentTitle='Various Artists' originalTitle='Rain'/>", "Rain · Attic",
          "The Best · Rain · Attic"},
         {"episode", "<Video type='episode' title='Pilot' grandparentTitle='Rain' parentIndex='2' index='1'/>",

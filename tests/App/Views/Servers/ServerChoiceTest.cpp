@@ -101,6 +101,22 @@ TEST_F(BesidePlainServer, TakesTheAnswerForNothingElseWhenTheUserHasGoneOn) {
     EXPECT_TRUE(Eventually([] { return allowInsecureConnections == Never; }));
 }
 
+TEST_F(BesidePlainServer, SaysWhyThisDeviceHasNothingToShow) {
+    LaunchShell();
+    program->process.preferences->ShowLocalMedia.Set(false);
+    const auto self = Manager().SelfServer();
+    // A test that is under way from the launch may still succeed.
+    ASSERT_TRUE(
+        Eventually([&] { return !Await(self->ActiveConnection()->TestConnectionAsync(TestForce::Always, {})); }));
+    auto& choice = *dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).DataSource().Servers();
+    choice.SelectServer(self->id);
+    EXPECT_TRUE(Shows("Can’t use This device. “Show this device’s media” is off in the settings."));
+
+    program->process.preferences->ShowLocalMedia.Set(true);
+    choice.SelectServer(self->id);
+    EXPECT_TRUE(Eventually([&] { return Manager().PrimaryServer() == self; })) << "it is asked again";
+}
+
 TEST_F(BesidePlainServer, SaysWhichAnswerLeadsToAnotherNetwork) {
     network->state.subnets = {QHostAddress::parseSubnet("10.0.7.0/24")};
     LaunchShell();
