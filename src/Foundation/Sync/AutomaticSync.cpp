@@ -26,6 +26,8 @@ constexpr Log automaticLog{"SyncListManager"};  // the sync list says what is re
 
 constexpr auto whileConverting = 15s;
 constexpr auto afterFailure = 60s;
+constexpr auto duringShortOutage = 10s;
+constexpr auto shortOutage = 5min;        // a server or router that restarts is back within this time
 constexpr auto usually = 5min;            // an episode that was watched makes room for the next one
 constexpr auto afterServerError = 30min;  // it may be for good, and a run reads all documents again
 
@@ -153,10 +155,12 @@ bool AutomaticSync::HasItem(const TavuServer& server, bool (*is)(const TavuSyncI
 bool AutomaticSync::IsToBeAsked(const TavuServer& server) const {
     const auto visit = visits_.find(server.id);
     if (visit == visits_.end() || visit->second.hadRun) return true;
-    const auto pause = visit->second.hasFailed         ? afterFailure
+    const auto now = Async::Clock::Current().Uptime();
+    const bool isJustLost = !server.IsAvailable() && runEnded_ && now - *runEnded_ < shortOutage;
+    const auto pause = visit->second.hasFailed         ? (isJustLost ? duringShortOutage : afterFailure)
                        : HasItem(server, IsConverting) ? whileConverting
                                                        : usually;
-    return Async::Clock::Current().Uptime() - visit->second.time >= pause;
+    return now - visit->second.time >= pause;
 }
 
 Async::Task<AutomaticSync::Answer> AutomaticSync::AskAsync(Server server, std::stop_token token) {

@@ -76,7 +76,25 @@ Async::Task<bool> AnswersAsync(QString serverId, std::stop_token token) {
 
 }  // namespace
 
+/// A file that broke its connection before anything had arrived comes last in the next run: it may be what makes its
+/// server crash, and would keep all others away for good.
+Async::Task<SyncMediaTransfer::MediaInOrder> SyncMediaTransfer::SortAsync(const SyncOperation* run) {
+    MediaInOrder media, suspects;
+    for (const auto& [syncItemId, items] : run->itemsToTransfer_) {
+        const auto errors = co_await LocalDatabase::Current()->GetLocalSyncErrorsAsync(syncItemId);
+        for (const auto& [key, found] : items) {
+            const bool isSuspect = std::ranges::any_of(errors, [&key](const LocalSyncError& error) {
+                return error.ratingKey == key.second && error.error == NetworkError;
+            });
+            (isSuspect ? suspects : media).emplace_back(syncItemId, found);
+        }
+    }
+    media.insert(media.end(), suspects.begin(), suspects.end());
+    co_return media;
+}
+
 Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
+    const MediaInOrder media = co_await SortAsync(run);
     // Also when there is nothing to transfer: files that failed before are not wanted any more, and as long as there
     // are errors, no run starts automatically.
     syncOperationLog.Debug("Clearing local sync errors from previous sync operations");
@@ -89,15 +107,14 @@ Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
     syncOperationLog.Debug("Transferring {0} media item(s) found while walking server metadata trees",
                            run->mediaCount_);
     QSet<QString> lostServers;  // their other media wait for the next run, which goes on with the same file
-    for (const auto& [syncItemId, items] : run->itemsToTransfer_)
-        for (const auto& [key, found] : items) {
-            const auto isWanted = [id = syncItemId] { return SyncListManager::Current()->GetSyncItem(id).has_value(); };
-            if (!co_await Async::RunAt(Async::Home::Main(), isWanted)) break;  // the sync item was deleted meanwhile
-            if (lostServers.contains(found.serverId)) continue;
-            const bool isServerThere = co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
-            if (!isServerThere) lostServers << found.serverId;
-            run->CheckIfCancelled();
-        }
+    for (const auto& [syncItemId, found] : media) {
+        if (lostServers.contains(found.serverId)) continue;
+        const auto isWanted = [id = syncItemId] { return SyncListManager::Current()->GetSyncItem(id).has_value(); };
+        if (!co_await Async::RunAt(Async::Home::Main(), isWanted)) continue;  // the sync item was deleted meanwhile
+        const bool isServerThere = co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
+        if (!isServerThere) lostServers << found.serverId;
+        run->CheckIfCancelled();
+    }
     syncOperationLog.Debug("Finished transferring media");
 }
 
@@ -108,7 +125,7 @@ SyncMediaTransfer::SyncMediaTransfer(SyncOperation* run, qint64 syncItemId, Sync
 
 Async::Task<bool> SyncMediaTransfer::TransferAsync() {
     SyncTransferOutcome outcome = NetworkError;
-    bool isServerThere = true;
+    bool isServerThere = true, hasGrown = false;
     // A suspend, another network or a restart of the server breaks the connection, but nothing is wrong with the file,
     // so it goes on at once. Only a server that breaks off after next to nothing must not hold up all other files.
     for (int failures = 0; failures < 2 && outcome == NetworkError && isServerThere;) {
@@ -116,9 +133,10 @@ Async::Task<bool> SyncMediaTransfer::TransferAsync() {
         outcome = co_await TransferPartsAsync();
         if (outcome == NetworkError) isServerThere = co_await IsServerThereAsync();
         if (arrived_ < WorthAnotherTry) ++failures;
+        hasGrown = hasGrown || arrived_ > 0;
     }
     if (outcome == NetworkError) run_.results_.FindOrCreate(found_.serverId).hasLostConnection = true;
-    if (!isServerThere) outcome = Cancelled;
+    if (!isServerThere && hasGrown) outcome = Cancelled;
     co_await ReportAsync(outcome);
     emit run_.mediaTransferCompleted(media_, outcome);
     co_return isServerThere;

@@ -24,6 +24,8 @@ private:
         bool isOldInTheWay = false;  ///< both versions do not fit on the disk, but the new one alone does
     };
 
+    using MediaInOrder = std::vector<std::pair<qint64, SyncOperation::FoundMedia>>;  ///< with their sync items
+    static Async::Task<MediaInOrder> SortAsync(const SyncOperation* run);
     /// Returns whether its server still answers.
     Async::Task<bool> TransferAsync();
     Async::Task<bool> IsServerThereAsync() const;

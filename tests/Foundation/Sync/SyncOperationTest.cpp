@@ -825,11 +825,32 @@ TEST_F(SyncOperationTest, GoesOnWithTheSameFileAfterAnOutage) {
             EXPECT_EQ(begun.size(), arrived.size() + 1) << "the others wait for the server, too";
         }
         isAway = false;
+        const auto back = clock.Uptime();
         EXPECT_TRUE(GoesOn(clock, count));
+        EXPECT_LT(clock.Uptime() - back, 30s) << "soon, though nothing tells that the server is back";
         EXPECT_EQ(arrived, begun);
         attic.EndDisturbances();
     }
     EXPECT_FALSE(outcomes.contains(SyncTransferOutcome::NetworkError)) << "nothing was wrong with the files";
+}
+
+TEST_F(SyncOperationTest, GetsTheOtherFilesWhenOneMakesItsServerCrash) {
+    std::atomic<bool> isDown = false;
+    const auto crashAt = [&](const QString& route) {
+        attic.EndDisturbances();
+        isDown = false;
+        attic.Disturb(route, [&](HttpAnswer&) { isDown = true; });
+        attic.Disturb("/**", [&](HttpAnswer& answer) { answer.hangsUp = isDown; });
+    };
+    Want(3);
+    const QString files = "GET /sync/*/*/library/parts/**";
+    crashAt(files);
+    Sync();
+    EXPECT_EQ(Songs().size(), 0);
+    crashAt("GET " + attic.Log(files).front().Path());
+    Sync();
+    EXPECT_TRUE(isDown);
+    EXPECT_EQ(Songs().size(), 2);
 }
 
 TEST_F(SyncOperationTest, GoesOnByItselfWhenItCostsNothingAnyMore) {

@@ -38,6 +38,13 @@ bool MayDelete(const TavuItem& item) {
     return item.CanDelete() && (item.IsMyTavuItem() || !TavuServerManager::Current()->MyTavuAccount().isRestricted);
 }
 
+/// Whether its server would delete it, too.
+bool CanDelete(const TavuItem& item) {
+    const auto client = MayDelete(item) ? TavuClient::FromItem(item) : nullptr;
+    return client &&
+           (client->IsMyTavu() || IsSupported(client->Connection(), ConnectionCapability::AllowMediaDeletion));
+}
+
 /// Returns false when the item did not exist any more, for example because the answer to an earlier request was lost.
 Async::Task<bool> DeleteAsync(std::shared_ptr<TavuItem> item) {
     std::exception_ptr refusal;
@@ -61,7 +68,7 @@ bool IsDataLoaded(const PageBase& page) {
 }  // namespace
 
 Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
-    if (!IsDataLoaded(page) || !item || !MayDelete(*item)) co_return;
+    if (!IsDataLoaded(page) || !item || !CanDelete(*item)) co_return;
     const auto outcome = co_await Dialogs::AskAsync(DeleteMediaConfirmationDialog(*item));
     if (outcome != DeleteMediaConfirmationDialogOutcome::Delete) co_return;
     const auto deletion = DeleteAsync(item);
@@ -79,12 +86,10 @@ DeleteCommand::DeleteCommand(PageBase& page) : Command("delete", tr("Delete"), "
 
 void DeleteCommand::SetItem(std::shared_ptr<TavuItem> item) {
     item_ = std::move(item);
-    const bool canDelete = item_ && MayDelete(*item_);
-    SetToolTip(canDelete && !item_->IsMyTavuItem() ? tr("Delete from server") : QString());
-    SetHidden(!canDelete);
-    const auto client = canDelete ? TavuClient::FromItem(*item_) : nullptr;
-    SetEnabled(client &&
-               (client->IsMyTavu() || IsSupported(client->Connection(), ConnectionCapability::AllowMediaDeletion)));
+    const bool mayDelete = item_ && MayDelete(*item_);
+    SetToolTip(mayDelete && !item_->IsMyTavuItem() ? tr("Delete from server") : QString());
+    SetHidden(!mayDelete);
+    SetEnabled(mayDelete && CanDelete(*item_));
 }
 
 }  // namespace Tavu

@@ -101,7 +101,10 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
     : manager_(manager), servers_(Async::Make<TavuServerViewModelManager>(manager)) {
     Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this, &ServerChoice::primaryServerChanged);
     Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this,
-                     [this](const Server&, PrimaryServerChangeReason reason) {
+                     [this, last = manager.ChosenServer()](const Server&, PrimaryServerChangeReason reason) mutable {
+                         // The user's own server also takes over from a friend's, and was never away then.
+                         const Server chosen = manager_.ChosenServer();
+                         if (std::exchange(last, chosen) != chosen) standIn_ = nullptr;
                          TellOfStandIn(reason);
                          if (reason == PrimaryServerChangeReason::Picker) OnPresentServerUsed();
                      });

@@ -229,6 +229,16 @@ TEST_F(DetailsTest, LetsARestrictedUserNeitherDeleteNorPost) {
     EXPECT_FALSE(IsShown("Social network"));
 }
 
+TEST_F(DetailsTest, TheKeyDeletesNoMoreThanTheButton) {
+    const Item film = Find("/library/sections/1/all", "Dust Choir");
+    server.Disturb("/", [](HttpAnswer& answer) { answer.body.replace("allowMediaDeletion", "isSomethingElse"); });
+    ASSERT_TRUE(Await(Manager().PrimaryServer()->IsReachableAsync({})));
+    auto& page = Open<MoviePage>(film);
+    EXPECT_FALSE(Button(page, "delete").IsHidden());
+    EXPECT_FALSE(Button(page, "delete").IsEnabled());
+    EXPECT_TRUE(DeleteMediaAsync(page, film).IsDone()) << "the key must not ask either";
+}
+
 TEST_F(DetailsTest, OffersADeletedFilmOnNoOtherPage) {
     const auto& page = Open<MoviePage>(Find("/library/sections/1/all", "After the Salt"));
     const auto offers = [&](const char* title) {

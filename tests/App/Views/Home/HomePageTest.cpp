@@ -408,6 +408,23 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
     EXPECT_TRUE(comesBack());
 }
 
+TEST_F(HomePage, CallsNoServerBackThatWasNeverAway) {
+    const StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
+    const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
+    for (const auto* other : {&barn, &cabin}) Await(OpenServerAsync(other->Url().toString(), {}));
+    const auto own = Manager().PrimaryServer();
+    Open();
+    server->Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Manager().PrimaryServer()->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+    Manager().SetPrimaryServer(Manager().FindServer(barn.Identifier()), TavuNet::PrimaryServerChangeReason::Fallback,
+                               "stands in");
+    ASSERT_TRUE(Shows("Can’t reach Attic. Showing Barn until it’s back."));
+    Manager().SetPrimaryServer(own, TavuNet::PrimaryServerChangeReason::Startup, "the user's own server was found");
+    ASSERT_TRUE(Shows("Continue watching"));
+    Async::Home::Settle();
+    EXPECT_FALSE(IsShown("Cabin is back. You can find Barn under “Servers”."));
+}
+
 TEST_F(HomePage, SaysThatTheUsersServerHasRefusedAccess) {
     const StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
     Await(OpenServerAsync(barn.Url().toString(), {}));
