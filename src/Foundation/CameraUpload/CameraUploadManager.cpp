@@ -8,6 +8,8 @@
 #include <Foundation/Metrics/FeatureReports.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Tools/InnerExceptions.h>
 #include <Platform/Desktop/Listen.h>
 #include <Platform/Storage/FileLock.h>
 #include <Platform/Storage/Folders.h>
@@ -94,6 +96,7 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
         if (result == CameraUploadResult::Success) {
             lastDate = std::max(lastDate, file.CreatedSecond());
             preferences_.CameraUploadLastDate.Set(lastDate);
+            preferences_.CameraUploadRefusal.Reset();
             co_await preferences_.SavedAsync().Ended();  // before another process may begin
         }
         emit mediaUploadFinished(file, i + 1, total, result);
@@ -118,7 +121,16 @@ Async::Task<CameraUploadResult> CameraUploadManager::UploadMediaAsync(CameraUplo
             });
         }};
     if (!thread_) thread_.emplace("camera upload");
-    co_return co_await Async::RunAt(thread_->Place(), [upload, token] { return upload.RunAsync(token); });
+    try {
+        co_return co_await Async::RunAt(thread_->Place(), [upload, token] { return upload.RunAsync(token); });
+    } catch (const TavuException&) {
+        // The window says why photos wait, also when the program in the background has tried to send them.
+        IsOrComesOf<TavuHttpException>(std::current_exception(), [&](const TavuHttpException& refusal) {
+            preferences_.CameraUploadRefusal.Set(QString::number(refusal.statusCode) + ' ' + server->id);
+            return true;
+        });
+        throw;
+    }
 }
 
 }  // namespace Tavu

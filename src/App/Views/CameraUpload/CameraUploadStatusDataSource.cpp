@@ -48,6 +48,14 @@ Server TargetServer() {
     return TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
 }
 
+/// Why the server has refused the last photo, whichever process has sent that; empty when it has not.
+QString LastRefusal() {
+    const QString refusal = Preferences::Current()->CameraUploadRefusal();
+    const auto server = TargetServer();
+    if (!server || refusal.section(' ', 1) != server->id) return {};
+    return FailureText(std::make_exception_ptr(TavuHttpException(refusal.section(' ', 0, 0).toInt())), server->name);
+}
+
 QString RemainingTime(std::chrono::seconds left) {
     if (left <= std::chrono::minutes(1)) return StatusText("UploadStatus_AlmostDone");
     const auto minutes = std::chrono::floor<std::chrono::minutes>(left).count();
@@ -182,6 +190,8 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
                          // Another process has uploaded something, or the user has reset the uploads.
                          if (name == Preferences::Current()->CameraUploadLastDate.key && !isFollowing_)
                              LogExceptionIfFaulted(FollowOtherProcessAsync(PageScope().Token()));
+                         if (name == Preferences::Current()->CameraUploadRefusal.key && !isUploading_)
+                             SetProperty(errorText_, LastRefusal(), &CameraUploadStatusDataSource::errorTextChanged);
                          if (name != Preferences::Current()->CameraUploadOwner.key) return;
                          OnPropertiesChanged();
                          load();
@@ -346,9 +356,11 @@ Async::Task<> CameraUploadStatusDataSource::LookForServerAsync(std::stop_token p
     if (!IsEnabled()) co_return;
     if (IsUpToDate()) co_return co_await CheckCameraUploadLibraryAsync(pause);
     const auto server = TargetServer();
-    if (!server || co_await server->IsReachableAsync(pause)) co_return;
+    if (!server) co_return;
+    const bool isReachable = co_await server->IsReachableAsync(pause);
     Async::ThrowIfCanceled(pause);
-    co_await ContinueAsync(server, pause);
+    if (!isReachable) co_return co_await ContinueAsync(server, pause);
+    SetProperty(errorText_, LastRefusal(), &CameraUploadStatusDataSource::errorTextChanged);
 }
 
 Async::Task<> CameraUploadStatusDataSource::ContinueAsync(Server lost, std::stop_token pause) {

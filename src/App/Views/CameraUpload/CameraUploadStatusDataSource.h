@@ -86,7 +86,7 @@ private:
     /// Whether the user has agreed to mobile data, or none is used.
     bool MayUseNetwork() const;
     void OnTargetChanged();
-    /// Notices that the server is away, or has lost what was uploaded.
+    /// Notices that the server is away, refuses photos, or has lost what was uploaded.
     Async::Task<> LookForServerAsync(std::stop_token pause);
     /// Says what the photos wait for, and uploads them when nothing is in the way any more. `lost` is the server if it
     /// does not answer.

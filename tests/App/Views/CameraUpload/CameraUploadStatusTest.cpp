@@ -4,6 +4,7 @@
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Views/Status/StatusPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/CameraUpload/CameraUploadManager.h>
 #include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Sync/LocalDatabase.h>
@@ -277,6 +278,22 @@ TEST_F(CameraUploadStatus, SaysWhyTheServerTakesNoPhoto) {
         ASSERT_TRUE(Eventually([&] { return !pane.IsUploading(); }));
         attic.EndDisturbances();
     }
+}
+
+TEST_F(CameraUploadStatus, SaysWhyTheServerHasTakenNoPhotoInTheBackground) {
+    const auto upload = [] {
+        const auto background = Async::Make<CameraUploadManager>(*Preferences::Current());
+        const auto run = background->UploadMediaListAsync(
+            Await(FindCameraUploadTargetAsync({})), Await(LoadImagesAsync(Await(ScanCameraFolderAsync()), {})), {});
+        return Eventually([&] { return run.IsDone(); });
+    };
+    attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer = {.status = 507}; });
+    ASSERT_TRUE(upload());
+    const auto& pane = Open();
+    EXPECT_TRUE(Shows("Attic’s disk is full. Free up some space there, then try again."));
+    attic.EndDisturbances();
+    EXPECT_TRUE(upload());
+    EXPECT_TRUE(Eventually([&] { return pane.ErrorText().isEmpty(); }));
 }
 
 TEST_F(CameraUploadStatus, OffersEverythingAgainWhenTheServerHasLostTheLibrary) {
