@@ -366,7 +366,7 @@ TEST_F(TavuConnectionTest, AsksPlayersWhoTheyAre) {
 TEST_F(TavuConnectionTest, AsksAPlayerWhoseMediaAreShared) {
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;  // for servers
     const auto player = std::make_shared<TavuPlayer>("attic");
-    const auto server = Serve("127.0.0.2", false);
+    const auto server = Serve("127.0.0.1", false);
     server->On("/resources", HttpAnswer::Xml("<MediaContainer><Player machineIdentifier='attic'/></MediaContainer>"));
     const auto connection = Add(Outside(*server), Type::Local, player);
     Add(Outside(*server));
