@@ -64,6 +64,15 @@ TEST_F(AccountFollowerTest, OpensTheAccountAtTheStartOnlyForWhoWantsThat) {
     run.manager.SetMyTavuAccount(tomWithNewToken, AccountChange::Updated);
     EXPECT_TRUE(opens(run.manager));
 
+    run.manager.LockMyTavuAccount();
+    EXPECT_TRUE(opens(run.manager)) << "it was locked during sleep";
+    run.follower->LockAccount();
+    EXPECT_FALSE(opens(run.manager)) << "he has left it";
+    Await(run.follower->UnlockIfAutomaticSignInAsync({}));
+    EXPECT_TRUE(run.manager.MyTavuAccount().isLocked) << "also after sleep";
+    EXPECT_TRUE(run.manager.TryUnlockMyTavuAccount("4711"));
+    EXPECT_TRUE(opens(run.manager)) << "he is back";
+
     run.manager.SetMyTavuAccount({}, AccountChange::SignedOut);
     run.manager.SetMyTavuAccount(tom, AccountChange::SignedIn);
     EXPECT_TRUE(opens(run.manager)) << "with his new password";
