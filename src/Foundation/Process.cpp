@@ -167,7 +167,8 @@ Async::Task<> Process::RestoreAsync(Process* process) {
     if (process->role != ProcessRole::Background) co_return;
     auto account = process->serverManager->MyTavuAccount();
     account.UnlockForBackgroundTask();
-    process->serverManager->SetMyTavuAccount(account);
+    // Nobody has entered the PIN, so this must not count as unlocking.
+    process->serverManager->SetMyTavuAccount(account, AccountChange::Restored);
 }
 
 QString Process::Version() {

@@ -42,6 +42,11 @@ Async::Task<> AccountFollower::UnlockIfAutomaticSignInAsync(std::stop_token) {
     manager_.TryUnlockMyTavuAccountWithPinHash(preferences_.MyTavuAutomaticSignInPinHash());
 }
 
+void AccountFollower::LockAccount() {
+    if (manager_.MyTavuAccount().IsPinProtected()) StorePinHash({});  // kept again once somebody has entered the PIN
+    manager_.LockMyTavuAccount();
+}
+
 Async::Task<bool> AccountFollower::SignInFromCredentialsAsync() {
     if (!silentSignIn_ || silentSignIn_->IsDone()) silentSignIn_ = TrySignInFromPasswordVaultCredentialsAsync();
     return *silentSignIn_;

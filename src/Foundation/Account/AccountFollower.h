@@ -21,6 +21,9 @@ public:
     /// Unlocks the account if the user does not want to be asked for the PIN. At the start this happens by itself.
     Async::Task<> UnlockIfAutomaticSignInAsync(std::stop_token account);
 
+    /// Locks the account because the user leaves it. Then only the PIN unlocks it, also after a restart.
+    void LockAccount();
+
     /// Signs in with the password that the desktop keeps for the user, unless somebody is signed in. Another person may
     /// be using the device, so a PIN is still asked for. Failures are logged. A second call waits for the one that
     /// runs. True when this has signed somebody in.

@@ -1,4 +1,5 @@
 #include <Foundation/Account/AccountFollower.h>
+#include <Foundation/Process.h>
 #include <Net/Devices/ServerManagerState.h>
 #include <Net/Tools/Text.h>
 
@@ -6,6 +7,7 @@
 
 using namespace Tavu;
 using TavuNet::AccountChange;
+using TavuNet::LogIdentifier;
 using TavuNet::MyTavuAccount;
 using TavuNet::TavuServerManager;
 
@@ -64,6 +66,15 @@ TEST_F(AccountFollowerTest, OpensTheAccountAtTheStartOnlyForWhoWantsThat) {
     run.manager.SetMyTavuAccount(tomWithNewToken, AccountChange::Updated);
     EXPECT_TRUE(opens(run.manager));
 
+    run.manager.LockMyTavuAccount();
+    EXPECT_TRUE(opens(run.manager)) << "it was locked during sleep";
+    run.follower->LockAccount();
+    EXPECT_FALSE(opens(run.manager)) << "he has left it";
+    Await(run.follower->UnlockIfAutomaticSignInAsync({}));
+    EXPECT_TRUE(run.manager.MyTavuAccount().isLocked) << "also after sleep";
+    EXPECT_TRUE(run.manager.TryUnlockMyTavuAccount("4711"));
+    EXPECT_TRUE(opens(run.manager)) << "he is back";
+
     run.manager.SetMyTavuAccount({}, AccountChange::SignedOut);
     run.manager.SetMyTavuAccount(tom, AccountChange::SignedIn);
     EXPECT_TRUE(opens(run.manager)) << "with his new password";
@@ -71,6 +82,29 @@ TEST_F(AccountFollowerTest, OpensTheAccountAtTheStartOnlyForWhoWantsThat) {
     preferences->MyTavuAutomaticSignIn.Set(false);
     EXPECT_TRUE(Eventually([&] { return KeptHash().isEmpty(); }));
     EXPECT_FALSE(opens(run.manager));
+}
+
+/// A program in the background opens the account for itself, without the PIN.
+TEST(AccountFollower, StaysClosedWhateverRunsInTheBackground) {
+    {
+        Process window(ProcessRole::Window, LogIdentifier::Tavu);
+        Await(window.RestoreAsync());
+        MyTavuAccount tom{.accessToken = "token", .id = 1002, .isInHome = true};
+        tom.pinHash = tom.HashPin("4711");
+        window.serverManager->SetMyTavuAccount(tom, AccountChange::SignedIn);
+        window.preferences->MyTavuAutomaticSignIn.Set(true);
+        EXPECT_TRUE(Eventually([&] { return window.preferences->MyTavuAutomaticSignInPinHash() == tom.pinHash; }));
+        window.accountFollower->LockAccount();
+        EXPECT_TRUE(window.End().empty());
+    }
+    Process background(ProcessRole::Background, LogIdentifier::LiveTileBackgroundTask);
+    Await(background.RestoreAsync());
+    EXPECT_TRUE(background.serverManager->MyTavuAccount().IsPinProtected());
+    EXPECT_FALSE(background.serverManager->MyTavuAccount().isLocked);
+    EXPECT_TRUE(background.preferences->MyTavuAutomaticSignIn());
+    Async::Home::Settle();
+    EXPECT_TRUE(background.preferences->MyTavuAutomaticSignInPinHash().isEmpty());
+    EXPECT_TRUE(background.End().empty());
 }
 
 TEST_F(AccountFollowerTest, ForgetsThePinOfWhoSignsOut) {

@@ -3,6 +3,7 @@
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Popups/Dialogs.h>
 #include <Core/Application/AppCore.h>
+#include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/EnumNames.h>
@@ -54,7 +55,7 @@ Async::Task<bool> HomeUserSelection::SelectHomeUserAccountAsync(Initiative initi
 }
 
 void HomeUserSelection::SwitchUser() {
-    TavuServerManager::Current()->LockMyTavuAccount();
+    AccountFollower::Current()->LockAccount();
     LogExceptionIfFaulted(SelectHomeUserAccountAsync(Initiative::User));
 }
 

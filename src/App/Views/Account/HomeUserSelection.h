@@ -14,7 +14,7 @@ public:
     /// True when the account may be used: there was nothing to choose, or a user was chosen. False when the question
     /// was closed without an answer, which ends the application; after a sign-out or during a suspension it does not.
     Async::Task<bool> SelectHomeUserAccountAsync(Initiative initiative);
-    /// Locks the account first, so that going on as the same user needs the PIN, too.
+    /// Locks the account first, so that going on as the same user needs the PIN, too, even after a restart.
     void SwitchUser();
 
     bool IsAsking() const { return popup_ != nullptr; }

@@ -73,7 +73,10 @@ QString CameraUploadPreferencesDataSource::DifferentUserMessage() const {
     return CameraUploadStatusDataSource::DifferentUserMessage();
 }
 
-bool CameraUploadPreferencesDataSource::HasServersAvailable() const { return !libraries_.empty(); }
+bool CameraUploadPreferencesDataSource::HasServersAvailable() const {
+    // Somebody who may upload to no server can still find the library of an earlier user in the list.
+    return IsToggleAvailable() && !libraries_.empty();
+}
 
 QString CameraUploadPreferencesDataSource::ObsoleteServerText() const {
     return HasObsoleteServersForCameraUpload(*TavuServerManager::Current())

@@ -118,6 +118,16 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
     EXPECT_NE(Target(), chosen);
 }
 
+TEST_F(CameraUploadSettings, SayThatTheUserMayUploadNowhere) {
+    Open();
+    EXPECT_NE(std::get<0>(Target()), "");
+    Close();
+    for (const auto& server : Manager().NonSharedServers()) server->capabilities = {};
+    Manager().Publish();
+    EXPECT_FALSE(Open().IsToggleAvailable());
+    EXPECT_TRUE(Shows("None of your servers that accept photos is available right now."));
+}
+
 TEST_F(CameraUploadSettings, UseTheLibraryThatIsThereAlready) {
     Await(TavuClient::FromServer(attic.Identifier())
               ->PostContainerAsync("/library/sections?name=Camera%20roll&type=photo&agent=com.tavuapp.agents.none", {},
