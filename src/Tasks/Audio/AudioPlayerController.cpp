@@ -263,7 +263,7 @@ void AudioPlayerController::Fail(Failure kind, const QString& text) {
 Async::Task<> AudioPlayerController::StartTrackAsync(TavuAudioTrack track, Time position) {
     failures_.triedAgain.reset();
     failures_.inARow = 0;
-    patience_ = ServerReachability::Patience::Seconds;
+    if (!player_->Status().IsPlaying()) patience_ = ServerReachability::Patience::Seconds;
     const auto start = PlayTrackAsync(std::move(track), position);
     player_->Play();
     return start;

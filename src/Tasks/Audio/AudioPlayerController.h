@@ -117,7 +117,7 @@ private:
     bool isPreparing_ = false;
     Time savedPosition_{};
     Failures failures_;
-    /// `Minutes` since music was heard, until the user asks for other music.
+    /// `Minutes` since music was heard, until the user asks for another playlist, or starts a song from silence.
     ServerReachability::Patience patience_ = ServerReachability::Patience::Seconds;
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 

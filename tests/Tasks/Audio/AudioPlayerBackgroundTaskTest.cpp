@@ -668,8 +668,31 @@ TEST_F(LostServerTest, PlaysTheNextSongByItselfWhenItIsBack) {
     }
     for (const auto& failure : Told<AudioNews::Failure>()) ADD_FAILURE() << failure.text.toStdString();
     EXPECT_TRUE(Told<AudioNews::SkippedTracks>().empty());
+}
 
-    server.Disturb("/**", absences[0]);
+/// Somebody who has pressed Next goes away with the player in his pocket. Who starts a song from silence waits for it.
+TEST_F(LostServerTest, IsWaitedForAfterASkipOnlyWhileMusicPlays) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*tracks[0]));
+    const auto isAway = [](HttpAnswer& answer) { answer.status = 503; };
+    server.Disturb("/**", isAway);
+    for (std::size_t song : {1, 2}) {
+        EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
+        ASSERT_TRUE(Plays(*tracks[song], State::Opening));
+        const auto end = clock.Now() + 20s;
+        EXPECT_TRUE(Later(100ms, [&] { return clock.Now() >= end; }));
+        EXPECT_EQ(window->Player().State(), State::Opening);
+    }
+    server.EndDisturbances();
+    EXPECT_TRUE(Later(100ms, [&] { return window->Player().State() == State::Playing; }));
+    EXPECT_TRUE(Plays(*tracks[2]));
+    EXPECT_TRUE(Told<AudioNews::Failure>().empty());
+
+    window->Player().Pause();
+    EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Paused; }));
+    server.Disturb("/**", isAway);
     const auto start = clock.Now();
     EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
     EXPECT_TRUE(Later(100ms, [&] { return window->Player().State() == State::Closed; }));

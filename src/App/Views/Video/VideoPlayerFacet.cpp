@@ -337,8 +337,10 @@ Async::Task<> VideoPlayerFacet::LoadAsync(PlayQueuePageNavigationParams paramete
         try {
             co_await data->InitializeFromNavigationParameterAsync(parameter, token);
             // Keep the languages of the previous item of the queue, whatever the server would select.
-            if (mediaBefore && data->GetMedia() && data->CanSetStreams())
-                co_await TryKeepLanguagesAsync(mediaBefore, data->GetItem(), data->GetMedia(), token);
+            const auto media = data->GetMedia();
+            const auto item = media ? media->Parent() : nullptr;  // of the server, or the copy on this device
+            if (mediaBefore && item && data->CanSetStreams())
+                co_await TryKeepLanguagesAsync(mediaBefore, item, media, token);
         } catch (...) {
             failure = std::current_exception();
             if (IsOperationCanceledException(failure)) throw;

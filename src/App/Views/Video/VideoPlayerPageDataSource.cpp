@@ -31,6 +31,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
+/// How long the server may take to describe an item that is played from its copy.
+constexpr auto LongestDescription = 2s;
+
 constexpr int SessionAttempts = 2;
 constexpr auto SessionRetryPause = 400ms;
 
@@ -153,7 +156,8 @@ Async::Task<> VideoPlayerPageDataSource::InitializeFromNavigationParameterAsync(
 
     const bool isKnownWell = item_->isDetailedItem && (!item_->IsLibraryItem() || item_->IsAccessibilityKnown());
     const bool isSynthetic = playQueue_ && playQueue_->IsSynthetic();
-    if ((!isKnownWell || item_->IsDeferred()) && !isSynthetic) co_await ReloadItemAsync(token);
+    if ((!isKnownWell || item_->IsDeferred()) && !isSynthetic)
+        co_await (isRemote ? ReloadItemAsync(token) : LoadDetailsAsync(token));
     playSessionStart_ = Async::Clock::Current().Uptime();
 }
 
@@ -189,10 +193,36 @@ void VideoPlayerPageDataSource::Play(Item item, std::optional<int> mediaIndex, s
     const auto index = std::size_t(std::max(mediaIndex.value_or(0), 0));
     isMediaSelectedByUser_ = mediaIndex && index < media.size();
     media_ = media.empty() ? nullptr : media[isMediaSelectedByUser_ ? index : 0];
+    copy_.reset();
     knownDuration_ = {};
     const auto known = playQueue_ ? playQueue_->TakeStartPosition(*item) : GetActualViewOffset(*item);
     initialPosition = offset ? *offset : known.value_or(0ms);
     item_ = std::move(item);
+}
+
+/// Asks the server for the item, or takes what the copy on this device says when the film is played from there and the
+/// server is away.
+Async::Task<> VideoPlayerPageDataSource::LoadDetailsAsync(std::stop_token token) {
+    const bool isCopyPreferred = Preferences::Current()->SyncPreferSyncedContentForPlayback() &&
+                                 !isMediaSelectedByUser_ && !IsLocallySyncedItem(*item_);
+    auto copy = isCopyPreferred ? co_await GetLocallySyncedItemAsync(item_) : nullptr;
+    if (copy && copy->IsAccessible()) {
+        Async::Scope patience(token);
+        patience.EndAfter(LongestDescription);
+        try {
+            co_return co_await ReloadItemAsync(patience.Token());
+        } catch (const std::exception&) {
+            Async::ThrowIfCanceled(token);
+            Trace().Failed("getting the details of {0}, which is on this device", item_->Address());
+        }
+    } else {
+        const auto copies = co_await FindCopiesWithoutServerAsync(item_->ServerId(), item_->Address(), token);
+        if (!copies) co_return co_await ReloadItemAsync(token);
+        copy = copies->Children().front();
+    }
+    copy_ = copy;
+    media_ = copy->Media().front();
+    OnPropertiesChanged();
 }
 
 Async::Task<> VideoPlayerPageDataSource::ReloadItemAsync(std::stop_token token) {

@@ -163,6 +163,7 @@ private:
     void Initialize(const VideoPageSingleItemNavigationParams& parameter);
     void Initialize(const PlayQueuePageNavigationParams& parameter);
     void Play(Item item, std::optional<int> mediaIndex, std::optional<Time> offset);
+    Async::Task<> LoadDetailsAsync(std::stop_token token);
 
     /// The entry of the queue that is played. Null without one.
     Item FindEntry() const;
@@ -174,6 +175,7 @@ private:
 
     Item item_;
     Media media_;
+    Item copy_;  ///< owns `media_` when the server could not describe the item
     Queue playQueue_;
     VideoPlayerOptions options_;
     TavuNet::MediaType contextualMediaType_ = TavuNet::MediaType::Video;

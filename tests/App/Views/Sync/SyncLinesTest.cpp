@@ -1,3 +1,4 @@
+#include <App/Views/Sync/SyncStatusPageItemDataSource.h>
 #include <App/Views/Sync/SyncSubItemDataSource.h>
 #include <Support/Await.h>
 #include <Support/Containers.h>
@@ -70,4 +71,15 @@ TEST(SyncLines, FollowTheServerAndTheTransfer) {
     EXPECT_EQ(Describe(*line), "pending 2/4");
     line->EndTransfer(SyncTransferOutcome::Success);
     EXPECT_EQ(Describe(*line), "sync complete 4/4") << "downloaded before, and only acknowledged now";
+}
+
+TEST(SyncLines, LackNothingWhenNothingIsUnwatched) {
+    const auto isFull = [](const TavuSyncItem& item) {
+        const auto line = Async::Make<SyncStatusPageItemDataSource>(item);
+        return line->Progress() == line->ProgressMaximum();
+    };
+    TavuSyncItem show{.state = TavuSyncItemState::Complete, .itemsCount = 0, .unwatched = true};
+    EXPECT_TRUE(isFull(show));
+    show.state = TavuSyncItemState::Pending;
+    EXPECT_FALSE(isFull(show)) << "the server has yet to look";
 }

@@ -347,6 +347,36 @@ TEST_F(SyncedFilmTest, TheNextEpisodeFollowsOneThatWasFinishedWithoutItsServer) 
     EXPECT_EQ(play(), "A Borrowed Coat") << "in the next season";
 }
 
+/// The show plays from a queue of the server, which goes away during an episode.
+TEST_F(SyncedFilmTest, AShowGoesOnFromHereWithoutItsServer) {
+    auto& home = dynamic_cast<MainPage&>(*PageNavigation::Current());
+    const auto tile = home.DataSource().Rows()[0]->Tiles()[0];
+    const auto season =
+        Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync(tile->Item()->Get("parentKey")));
+    TakeAlong(*season->Children().front(), TavuSyncItemMetadataType::Episode, SyncItemLimit{.count = 6});
+
+    for (const bool isCopyPreferred : {true, false}) {
+        program->process.preferences->SyncPreferSyncedContentForPlayback.Set(isCopyPreferred);
+        player->sources.clear();
+        home.Play(tile.get());
+        EXPECT_EQ(Source().host() != attic.Url().host(), isCopyPreferred);
+        player->Begin(50min);
+        player->PlayTo(10min);
+        attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        const auto start = program->clock.Now();
+        auto& page = dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current());
+        Await(page.ObeyAsync(PlayerOrder::SkipNext(), MediaType::Video));
+        ASSERT_TRUE(Eventually([] { return player->sources.size() == 2; }));
+        EXPECT_LE(program->clock.Now() - start, 3s);
+        EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+        EXPECT_EQ(page.DataSource().GetItem()->GetTitle(), "The Keeper’s Log");
+        EXPECT_GT(page.DataSource().AudioStreams()->Count(), 0);
+        attic.EndDisturbances();
+        page.GoBack();
+        ASSERT_TRUE(Eventually([&] { return PageNavigation::Current() == &home; }));
+    }
+}
+
 TEST_F(SyncedFilmTest, OpensAndPlaysWithoutItsServer) {
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Await(NavigateByItemAsync(*PageNavigation::Current(), film));
