@@ -16,6 +16,8 @@ namespace {
 QPointer<QQuickWindow> followed;
 /// Whether the window filled the screen before the pages that fill the window; none on other pages.
 std::optional<bool> wasFullScreen;
+/// Whether a Back key has left full screen, so that the window fills the screen again after these pages.
+bool isLeftByBack = false;
 
 bool Is(Qt::WindowState state) { return followed->windowStates().testFlag(state); }
 void Set(Qt::WindowState state, bool is) { followed->setWindowStates(followed->windowStates().setFlag(state, is)); }
@@ -31,6 +33,7 @@ bool ClosesOnPressOutside(const QObject& popup) {
 void WindowState::Follow(QQuickWindow& window) {
     followed = &window;
     wasFullScreen.reset();
+    isLeftByBack = false;
 }
 
 bool WindowState::SetFullScreenMode(bool isFullScreen) {
@@ -40,6 +43,7 @@ bool WindowState::SetFullScreenMode(bool isFullScreen) {
             .Warning("Could not {0} full-screen mode: the window is closed", isFullScreen ? "enter" : "leave");
         return false;
     }
+    isLeftByBack = false;
     Set(Qt::WindowFullScreen, isFullScreen);
     return true;
 }
@@ -48,11 +52,15 @@ bool WindowState::ToggleFullScreenMode() { return followed && SetFullScreenMode(
 
 void WindowState::OnPageChanged(bool fillsWindow) {
     if (!followed || fillsWindow == wasFullScreen.has_value()) return;
-    if (fillsWindow) wasFullScreen = Is(Qt::WindowFullScreen);
-    else if (!*std::exchange(wasFullScreen, {})) SetFullScreenMode(false);
+    const bool isFullScreen = IsFullScreenBeyondPage();
+    wasFullScreen = fillsWindow ? std::optional(isFullScreen) : std::nullopt;
+    isLeftByBack = false;
+    SetFullScreenMode(isFullScreen);
 }
 
-bool WindowState::IsFullScreenForPage() { return followed && Is(Qt::WindowFullScreen) && wasFullScreen == false; }
+bool WindowState::IsFullScreenBeyondPage() {
+    return followed && wasFullScreen.value_or(true) && (Is(Qt::WindowFullScreen) || isLeftByBack);
+}
 
 void WindowState::ToggleMaximized() { Set(Qt::WindowMaximized, !Is(Qt::WindowMaximized)); }
 
@@ -69,7 +77,8 @@ bool WindowState::CloseMenus() {
 
 bool WindowState::TakeStepBack() {
     const bool isKey = InputMode::LastInteraction() == TavuMetricsUserInteractionMode::Key;
-    return (isKey && SetFullScreenMode(false)) || CloseMenus();
+    if (isKey && SetFullScreenMode(false)) return isLeftByBack = true;
+    return CloseMenus();
 }
 
 void BringToFront(QQuickWindow& window) {
