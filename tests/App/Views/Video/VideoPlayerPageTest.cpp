@@ -178,6 +178,8 @@ TEST_F(VideoPlayerPageTest, ControlsGoUnderARestingPointer) {
         WaitForControlsToGo();
         EXPECT_TRUE(IsHidden(place));
         EXPECT_FALSE(HasPointer());
+        Window().setCursor(Qt::IBeamCursor);  // as Qt does when another item comes under the pointer
+        EXPECT_FALSE(HasPointer());
         QTest::mouseMove(&Window(), pointer += QPoint(1, 0));
         EXPECT_TRUE(Shows("Pause")) << place.toStdString();
         EXPECT_TRUE(Shows(place));
