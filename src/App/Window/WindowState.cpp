@@ -5,6 +5,9 @@
 
 #include <Net/Tracing/Log.h>
 
+#include <QCoreApplication>
+#include <QCursor>
+#include <QHoverEvent>
 #include <QPointer>
 #include <QQuickItem>
 #include <QQuickWindow>
@@ -28,10 +31,21 @@ bool ClosesOnPressOutside(const QObject& popup) {
     return popup.property("closePolicy").toInt() & anyPressOutside;
 }
 
+/// When the window moves under a resting pointer, Qt would go on highlighting the item that was there before.
+void TellWhereThePointerIs() {
+    const QPointF screen = QCursor::pos();
+    const QPointF place = followed->mapFromGlobal(screen);
+    if (!QRectF({}, followed->size()).contains(place)) return;
+    QHoverEvent hover(QEvent::HoverMove, place, screen, place);
+    QCoreApplication::sendEvent(followed, &hover);
+}
+
 }  // namespace
 
 void WindowState::Follow(QQuickWindow& window) {
     followed = &window;
+    QObject::connect(&window, &QWindow::xChanged, &window, TellWhereThePointerIs);
+    QObject::connect(&window, &QWindow::yChanged, &window, TellWhereThePointerIs);
     wasFullScreen.reset();
     isLeftByBack = false;
 }
