@@ -116,6 +116,7 @@ Menu {
             enabled: modelData?.isEnabled ?? false
             chosen: modelData?.isToggled ?? false
             beginsGroup: modelData?.beginsGroup ?? false
+            Accessible.name: modelData?.toolTip ?? ""
             onTriggered: menu.commandChosen(modelData)
         }
     }

@@ -33,6 +33,10 @@ bool AutoHideCursorApplicationBehavior::eventFilter(QObject* window, QEvent* eve
     switch (event->type()) {
         case QEvent::MouseButtonPress: ShowCursor(); break;  // and it stays visible while the button is down
         case QEvent::TouchEnd: emit pointerUsed(); break;
+        // Qt shows the pointer of the item that comes under it, as when a popup closes.
+        case QEvent::CursorChange:
+            if (isHidden_) window_->setCursor(Qt::BlankCursor);
+            break;
         case QEvent::MouseMove:
         case QEvent::MouseButtonRelease:
             emit pointerUsed();

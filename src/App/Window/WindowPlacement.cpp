@@ -51,7 +51,7 @@ void KeepWindowPlacementApplicationBehavior::Remember() {
     const auto states = window_->windowStates();
     if (states.testFlag(Qt::WindowMinimized)) return;
     const auto together = preferences_.Together();
-    preferences_.StartInFullScreen.Set(states.testFlag(Qt::WindowFullScreen) && !WindowState::IsFullScreenForPage());
+    preferences_.StartInFullScreen.Set(WindowState::IsFullScreenBeyondPage());
     preferences_.StartMaximized.Set(states.testFlag(Qt::WindowMaximized));
     if (states != Qt::WindowNoState) return;
     preferences_.WindowWidth.Set(window_->width());

@@ -5,6 +5,9 @@
 
 #include <Net/Tracing/Log.h>
 
+#include <QCoreApplication>
+#include <QCursor>
+#include <QHoverEvent>
 #include <QPointer>
 #include <QQuickItem>
 #include <QQuickWindow>
@@ -16,6 +19,8 @@ namespace {
 QPointer<QQuickWindow> followed;
 /// Whether the window filled the screen before the pages that fill the window; none on other pages.
 std::optional<bool> wasFullScreen;
+/// Whether a Back key has left full screen, so that the window fills the screen again after these pages.
+bool isLeftByBack = false;
 
 bool Is(Qt::WindowState state) { return followed->windowStates().testFlag(state); }
 void Set(Qt::WindowState state, bool is) { followed->setWindowStates(followed->windowStates().setFlag(state, is)); }
@@ -26,11 +31,23 @@ bool ClosesOnPressOutside(const QObject& popup) {
     return popup.property("closePolicy").toInt() & anyPressOutside;
 }
 
+/// When the window moves under a resting pointer, Qt would go on highlighting the item that was there before.
+void TellWhereThePointerIs() {
+    const QPointF screen = QCursor::pos();
+    const QPointF place = followed->mapFromGlobal(screen);
+    if (!QRectF({}, followed->size()).contains(place)) return;
+    QHoverEvent hover(QEvent::HoverMove, place, screen, place);
+    QCoreApplication::sendEvent(followed, &hover);
+}
+
 }  // namespace
 
 void WindowState::Follow(QQuickWindow& window) {
     followed = &window;
+    QObject::connect(&window, &QWindow::xChanged, &window, TellWhereThePointerIs);
+    QObject::connect(&window, &QWindow::yChanged, &window, TellWhereThePointerIs);
     wasFullScreen.reset();
+    isLeftByBack = false;
 }
 
 bool WindowState::SetFullScreenMode(bool isFullScreen) {
@@ -40,6 +57,7 @@ bool WindowState::SetFullScreenMode(bool isFullScreen) {
             .Warning("Could not {0} full-screen mode: the window is closed", isFullScreen ? "enter" : "leave");
         return false;
     }
+    isLeftByBack = false;
     Set(Qt::WindowFullScreen, isFullScreen);
     return true;
 }
@@ -48,11 +66,15 @@ bool WindowState::ToggleFullScreenMode() { return followed && SetFullScreenMode(
 
 void WindowState::OnPageChanged(bool fillsWindow) {
     if (!followed || fillsWindow == wasFullScreen.has_value()) return;
-    if (fillsWindow) wasFullScreen = Is(Qt::WindowFullScreen);
-    else if (!*std::exchange(wasFullScreen, {})) SetFullScreenMode(false);
+    const bool isFullScreen = IsFullScreenBeyondPage();
+    wasFullScreen = fillsWindow ? std::optional(isFullScreen) : std::nullopt;
+    isLeftByBack = false;
+    SetFullScreenMode(isFullScreen);
 }
 
-bool WindowState::IsFullScreenForPage() { return followed && Is(Qt::WindowFullScreen) && wasFullScreen == false; }
+bool WindowState::IsFullScreenBeyondPage() {
+    return followed && wasFullScreen.value_or(true) && (Is(Qt::WindowFullScreen) || isLeftByBack);
+}
 
 void WindowState::ToggleMaximized() { Set(Qt::WindowMaximized, !Is(Qt::WindowMaximized)); }
 
@@ -69,7 +91,8 @@ bool WindowState::CloseMenus() {
 
 bool WindowState::TakeStepBack() {
     const bool isKey = InputMode::LastInteraction() == TavuMetricsUserInteractionMode::Key;
-    return (isKey && SetFullScreenMode(false)) || CloseMenus();
+    if (isKey && SetFullScreenMode(false)) return isLeftByBack = true;
+    return CloseMenus();
 }
 
 void BringToFront(QQuickWindow& window) {

@@ -25,10 +25,10 @@ public:
     static bool SetFullScreenMode(bool isFullScreen);
     Q_INVOKABLE static bool ToggleFullScreenMode();
     /// Call this for every page that is shown. When the user lets a page that fills the window, such as a film, also
-    /// fill the screen, that ends with the page.
+    /// fill the screen, that ends with the page. So does the window to which a Back key has led from full screen.
     static void OnPageChanged(bool fillsWindow);
-    /// Whether the window fills the screen only for the present page.
-    static bool IsFullScreenForPage();
+    /// Whether the window fills the screen after the present page.
+    static bool IsFullScreenBeyondPage();
     Q_INVOKABLE static void ToggleMaximized();
     /// Minimizes the window. Restoring it brings back its former state, full screen included.
     Q_INVOKABLE static void Minimize();

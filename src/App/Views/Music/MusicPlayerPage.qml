@@ -113,18 +113,24 @@ FocusScope {
                     anchors.right: parent.right
                     y: stage.isLow ? (cover.height - height - actions.height) / 2 : cover.height
                     width: stage.isLow ? stage.side : parent.width
-                    height: 80
+                    height: title.isLong ? 88 : 80
 
                     PlainText {
                         id: title
+                        // Has two lines of smaller letters then. The title of a movement often ends with what tells it
+                        // from the others.
+                        readonly property bool isLong: large.advanceWidth(text) > width
                         anchors { left: parent.left; right: makers.right; bottom: makers.top }
                         text: player.track?.title ?? ""
-                        font: Theme.narrow || makers.width < 220 ? Theme.title : Theme.headline
+                        font: isLong || Theme.narrow || makers.width < 220 ? Theme.title : Theme.headline
                         color: Theme.text
                         elide: Text.ElideRight
+                        wrapMode: Text.Wrap
+                        maximumLineCount: isLong ? 2 : 1
                         horizontalAlignment: Text.AlignLeft
                         Accessible.role: Accessible.Heading
 
+                        FontMetrics { id: large; font: Theme.headline }
                         HoverHandler { id: pointer }
                         Loader {
                             active: pointer.hovered && title.truncated

@@ -13,7 +13,9 @@ void NowPlayingCommand::AddTo(PageCommands& commands, PageBase& page) {
     const auto playing = Async::Make<Command>(
         "nowPlaying", Resources::GetString("PageBase_AddNowPlayingButton_Now_Playing"), "play-circle");
     const auto* music = new PlayingMusic(playing.get());
-    const auto show = [command = playing.get(), music] { command->SetToggled(music->IsPlaying()); };
+    const auto show = [command = playing.get(), music] {
+        command->SetToggled(music->IsPlaying() || music->IsPlayingHere());
+    };
     QObject::connect(music, &PlayingMusic::changed, playing.get(), show);
     show();
     QObject::connect(playing.get(), &Command::triggered, &page, [&page](const QRectF& button) {

@@ -21,8 +21,9 @@ bool PlayingMusic::IsFrom(TavuItemDataSource* shown) const {
 
 void PlayingMusic::Follow() {
     following_ = std::make_unique<QObject>();
-    if (const auto player = MusicPlayer::Get()) {
-        const auto* data = player->DataSource().get();
+    for (auto* player : {IMusicPlayer::Get(), IMusicPlayer::Current()}) {
+        if (!player) continue;
+        const auto* data = static_cast<MusicPlayer*>(player)->DataSource().get();
         const auto update = [this] { Update(); };
         connect(data, &MusicPlayerPageDataSource::nowPlayingChanged, following_.get(), update);
         connect(data, &MusicPlayerPageDataSource::stateChanged, following_.get(), update);
@@ -35,9 +36,12 @@ void PlayingMusic::Update() {
     const bool isOpen = player && player->IsOpen();
     auto song = isOpen ? player->DataSource()->NowPlayingItem() : nullptr;
     const bool isPlaying = song && player->IsPlaying();
-    if (song == song_ && isPlaying == isPlaying_) return;
+    const auto* here = IMusicPlayer::Current();
+    const bool isPlayingHere = here && here->IsPlaying();
+    if (song == song_ && isPlaying == isPlaying_ && isPlayingHere == isPlayingHere_) return;
     song_ = std::move(song);
     isPlaying_ = isPlaying;
+    isPlayingHere_ = isPlayingHere;
     emit changed();
 }
 

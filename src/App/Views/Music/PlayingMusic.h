@@ -17,6 +17,8 @@ public:
     explicit PlayingMusic(QObject* parent = nullptr);
 
     bool IsPlaying() const { return isPlaying_; }
+    /// Whether this device plays music, whichever player the user controls.
+    bool IsPlayingHere() const { return isPlayingHere_; }
     /// A song plays or pauses; see `IMusicPlayer::IsOpen`.
     bool IsOpen() const { return song_ != nullptr; }
     /// Whether the song is `shown`, or a part of it.
@@ -29,9 +31,10 @@ private:
     void Follow();
     void Update();
 
-    std::unique_ptr<QObject> following_;  ///< context of the connections to the present player
+    std::unique_ptr<QObject> following_;  ///< context of the connections to the present players
     std::shared_ptr<TavuNet::TavuItem> song_;
     bool isPlaying_ = false;
+    bool isPlayingHere_ = false;
 };
 
 }  // namespace Tavu

@@ -193,7 +193,7 @@ Async::Task<> PhotoGalleryPage::HideLaterAsync(std::stop_token token) {
         // Keep the controls while a popup or a menu is open, which belongs to one of them, and while the pointer rests
         // on one, such as "Next". During a slideshow on this device the pointer does not count.
         const bool isShowHere = DataSource().IsPlaying() && !remote_;
-        const bool isUsed = IsPopupOpen() || Chrome().Flyout() || (isPointerOver_ && !isShowHere);
+        const bool isUsed = DataSource().IsUserBusy() || (isPointerOver_ && !isShowHere);
         return isUsed || DataSource().IsOnlyThere();  // then they cover no photo
     };
     do co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);

@@ -55,8 +55,8 @@ public:
 
     Q_INVOKABLE void ShowRelatedPhotos();
     Q_INVOKABLE void OpenShareMenu(const QRectF& button);
-    /// Remembers the photo on show as the one to save, since a slideshow goes on while the user chooses a file. Returns
-    /// the suggested file.
+    /// Remembers the photo on show as the one to save, since another device may show the next one while the user
+    /// chooses a file. Returns the suggested file.
     Q_INVOKABLE QUrl BeginSaving();
     Q_INVOKABLE void Save(const QUrl& file);
     /// Like `Save`, but with a typed name, and asks before it replaces another file. For a file dialog that does

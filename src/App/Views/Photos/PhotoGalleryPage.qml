@@ -91,7 +91,12 @@ FocusScope {
         Binding {
             target: gallery.page
             property: "isPointerOver"
-            value: overTransport.hovered || overOthers.hovered || (saving.dialog?.visible ?? false)
+            value: overTransport.hovered || overOthers.hovered
+        }
+        Binding {
+            target: gallery.dataSource
+            property: "isChoosingFile"
+            value: saving.dialog?.visible ?? false
         }
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
@@ -258,7 +263,7 @@ FocusScope {
     Loader {
         id: saving
 
-        readonly property var dialog: item     // while it is open, the title bar stays as with other dialogs
+        readonly property var dialog: item
 
         // Creates a new dialog each time, since a dialog keeps what was chosen.
         function ask() {

@@ -3,6 +3,7 @@
 #include <App/Model/Lists/SmartRefresh.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
 #include <App/Views/Players/PlayerSelection.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Window/StartMarks.h>
@@ -408,7 +409,7 @@ Async::Task<> PhotoGalleryPageDataSource::RunSlideshowAsync(std::stop_token toke
     while (true) {
         co_await Async::Clock::Current().DelayAsync(SlideshowInterval, token);
         co_await WaitForPictureAsync(1, token);
-        if (Page()->Chrome().Flyout()) continue;  // it is for this photo
+        if (IsUserBusy()) continue;
         if (!IsNextOutOfReach()) MoveNext();
     }
 }
@@ -418,9 +419,13 @@ void PhotoGalleryPageDataSource::SkipNextIfPlayingSlideshow() {
 }
 
 Async::Task<> PhotoGalleryPageDataSource::SkipNextAsync(std::stop_token token) {
-    auto& chrome = Page()->Chrome();
-    while (chrome.Flyout()) co_await Async::Emitted(&chrome, &PageChrome::flyoutChanged, token);  // it is for this clip
+    while (IsUserBusy()) co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
     MoveNext();
+}
+
+bool PhotoGalleryPageDataSource::IsUserBusy() const {
+    const auto* dialogs = Dialogs::Current();
+    return Page()->Chrome().Flyout() || Page()->IsPopupOpen() || isChoosingFile_ || (dialogs && dialogs->Shown());
 }
 
 }  // namespace Tavu

@@ -36,6 +36,7 @@ class PhotoGalleryPageDataSource : public Tavu::PageDataSource {
     Q_PROPERTY(bool canSkipNext READ CanSkipNext NOTIFY selectionChanged)
     Q_PROPERTY(bool canSkipPrevious READ CanSkipPrevious NOTIFY selectionChanged)
     Q_PROPERTY(bool isPlaying READ IsPlaying NOTIFY isPlayingChanged)
+    Q_PROPERTY(bool isChoosingFile MEMBER isChoosingFile_)  // to save a photo
     /// An error of the other player that shows the photos.
     Q_PROPERTY(Tavu::ModelessMessageDataSource* failure READ Failure NOTIFY failureChanged)
     Q_PROPERTY(bool hasRelatedPhotos MEMBER hasRelatedPhotos_ NOTIFY hasRelatedPhotosChanged)
@@ -117,6 +118,8 @@ public:
     void PauseSlideshow();
     Q_INVOKABLE void ToggleSlideshow() { isPlaying_ ? PauseSlideshow() : StartSlideshow(); }
     void SkipNextIfPlayingSlideshow();
+    /// Whether a menu or a dialog is open, for which the slideshow waits too.
+    bool IsUserBusy() const;
 
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
     void OnLoadedState() override;
@@ -179,6 +182,7 @@ private:
     bool isCentering_ = false;
     std::optional<int> centeredId_;  ///< the entry around which the window was asked for last
     bool isPlaying_ = false;
+    bool isChoosingFile_ = false;
     bool hasRelatedPhotos_ = false;
     std::optional<Remote> remote_;
     std::shared_ptr<ModelessMessageDataSource> failure_;

@@ -601,6 +601,24 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsWhileTheUserShares) {
     EXPECT_TRUE(IsAt("Home before dark"));
 }
 
+TEST_F(PhotoGalleryPageTest, SlideshowWaitsForDialogs) {
+    OpenAlbum(1, "Pier");
+    Press("Play slideshow");
+    ASSERT_TRUE(IsSeen());
+    Data().setProperty("isChoosingFile", true);  // the dialog for it may be the desktop's
+    program->clock.Advance(3 * PhotoGalleryPageDataSource::SlideshowInterval);
+    EXPECT_EQ(Title(), "Pier");
+    Gallery()->BeginSaving();
+    Gallery()->Save(QUrl::fromLocalFile("/nowhere/photo.jpeg"));
+    ASSERT_TRUE(Shows("OK"));
+    Data().setProperty("isChoosingFile", false);
+    program->clock.Advance(3 * PhotoGalleryPageDataSource::SlideshowInterval);
+    EXPECT_EQ(Title(), "Pier");
+    Press("OK");
+    program->clock.Advance(PhotoGalleryPageDataSource::SlideshowInterval);
+    EXPECT_TRUE(IsAt("Home before dark"));
+}
+
 TEST_F(PhotoGalleryPageTest, ADoubleClickOnlyFillsTheScreen) {
     OpenAlbum(1, "Pier");
     const QPoint photo(Window().width() / 2, Window().height() / 2);

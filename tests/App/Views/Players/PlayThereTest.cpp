@@ -886,6 +886,11 @@ TEST_F(PlayThereTest, MusicOfASlideShowGoesOnHereWhenThePlayerStopsIt) {
     EXPECT_TRUE(Shows("Den can’t play music at the same time. The music continues on this device."));
     EXPECT_TRUE(Eventually(isMusicHere));
     EXPECT_TRUE(Page().IsRemoteControlPage()) << "the photos stay there";
+    QTest::keyClick(&Window(), Qt::Key_F12);
+    EXPECT_TRUE(Eventually([&] {
+        const auto* button = Find("Now playing");
+        return button && button->property("modelData").value<Command*>()->IsToggled();
+    })) << "the music can be paused there";
     end.request_stop();
     Await(AwaitAndIgnoreCancellation(run));
 }

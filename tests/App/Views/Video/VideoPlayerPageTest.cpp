@@ -178,6 +178,8 @@ TEST_F(VideoPlayerPageTest, ControlsGoUnderARestingPointer) {
         WaitForControlsToGo();
         EXPECT_TRUE(IsHidden(place));
         EXPECT_FALSE(HasPointer());
+        Window().setCursor(Qt::IBeamCursor);  // as Qt does when another item comes under the pointer
+        EXPECT_FALSE(HasPointer());
         QTest::mouseMove(&Window(), pointer += QPoint(1, 0));
         EXPECT_TRUE(Shows("Pause")) << place.toStdString();
         EXPECT_TRUE(Shows(place));
@@ -207,13 +209,22 @@ TEST_F(VideoPlayerPageTest, FillsTheScreenOnlyForTheFilm) {
 
     WindowState::SetFullScreenMode(true);
     EXPECT_TRUE(isFull(true));
-    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayerPage,
-                                                         PlayQueuePageNavigationParams{.queue = playQueue}));
-    ASSERT_TRUE(PageNavigation::Current()->IsVideoPlayerPage());
-    Page().GoBack();
-    Async::Home::Settle();
-    EXPECT_TRUE(isFull(true)) << "it filled the screen before the film";
-    WindowState::SetFullScreenMode(false);
+    using Keys = std::vector<Qt::Key>;
+    // The last film is left from a window that the user has chosen.
+    for (const auto& [keys, staysFull] : {std::pair(Keys{}, true),
+                                          {Keys{Qt::Key_Escape}, true},
+                                          {Keys{Qt::Key_Escape, Qt::Key_F11, Qt::Key_F11}, false}}) {
+        Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayerPage,
+                                                             PlayQueuePageNavigationParams{.queue = playQueue}));
+        ASSERT_TRUE(PageNavigation::Current()->IsVideoPlayerPage());
+        for (const auto key : keys) QTest::keyClick(&Window(), key);
+        EXPECT_TRUE(isFull(keys.empty()));
+        program->clock.Advance(1s);
+        EXPECT_EQ(program->process.preferences->StartInFullScreen(), staysFull) << "when it is closed in the film";
+        Page().GoBack();
+        Async::Home::Settle();
+        EXPECT_TRUE(isFull(staysFull)) << "after " << keys.size() << " keys";
+    }
 }
 
 TEST_F(VideoPlayerPageTest, ObeysAFinger) {

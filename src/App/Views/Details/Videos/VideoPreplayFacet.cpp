@@ -204,9 +204,11 @@ void VideoPreplayFacet::OpenRatings(const QRectF& button) {
         QObject::connect(line.get(), &Command::triggered, &page_,
                          [this, rating] { LogExceptionIfFaulted(TryAsync(RateAsync(Item(), rating))); });
         lines.push_back(line);
+        return line;
     };
     for (int stars = mostStars; stars > 0; --stars)
-        add("stars", QString(stars, QChar(0x2605)) + QString(mostStars - stars, QChar(0x2606)), 2 * stars);
+        add("stars", QString(stars, QChar(0x2605)) + QString(mostStars - stars, QChar(0x2606)), 2 * stars)
+            ->SetToolTip(QObject::tr("Rating: %1%").arg(100 * stars / mostStars));
     add("clearRating", QObject::tr("Clear rating"), {});
     page_.OpenFlyout(std::move(lines), button);
 }
