@@ -4,17 +4,11 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/MediaType.h>
 #include <Net/Model/TavuMedia.h>
-#include <Net/TavuException.h>
 
 namespace TavuNet {
 
 enum class RepeatType;
 struct TimelineDataContainer;
-
-/// The server of the media gave no token for the player, which therefore got no command. The inner exception says why.
-struct MediaServerException : TavuException {
-    using TavuException::TavuException;
-};
 
 /// Controls another player, and asks what it plays. Every command is one request and is never repeated: it ends when
 /// the player has accepted the command, and fails with a `TavuException` when the player refuses or cannot be reached.
@@ -62,8 +56,7 @@ public:
     // Playing something else. The player fetches it from its server, with a token that expires within the hour.
 
     /// Plays a container, mostly a play queue, from `item` on, or an item alone; each of the two may be null. `media`
-    /// is the version of the item; null lets the player choose. Fails with a `MediaServerException` when the trouble is
-    /// not the player's.
+    /// is the version of the item; null lets the player choose.
     Async::Task<> PlayMediaAsync(Container container, Item item, std::shared_ptr<TavuMedia> media, Time offset,
                                  qint64 commandId);
     Async::Task<> PlayMediaAsync(Container container, Item item, qint64 commandId) {

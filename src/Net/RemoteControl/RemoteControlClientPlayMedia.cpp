@@ -93,12 +93,8 @@ Async::Task<> RemoteControlClient::PlayMediaAsync(Container container, Item item
     std::shared_ptr<const TavuAddressableObject> object = item;
     if (!object) object = container;
     const auto client = hasContainer ? TavuClient::FromItem(*container) : TavuClient::FromItem(*item);
-    try {
-        parameters = co_await SetServerParametersAsync(parameters, *client, object);
-    } catch (const TavuException& failure) {
-        throw MediaServerException(QString::fromUtf8(failure.what()), std::current_exception());
-    }
-    co_await SendPlaybackCommandAsync("playMedia", commandId, parameters);
+    co_await SendPlaybackCommandAsync("playMedia", commandId,
+                                      co_await SetServerParametersAsync(parameters, *client, object));
 }
 
 Async::Task<qint64> RemoteControlClient::MirrorDetailsAsync(Item item) {

@@ -191,7 +191,6 @@ Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
 // New media.
 
 Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
-    const auto before = std::tuple(firstCommandId_, lastCommandId_, hasSentMedia_);
     const qint64 commandId = firstCommandId_ = BeginCommand();
     hasSentMedia_ = true;
     SetFailure({});  // now, because the player may start, and report a failure, before it has answered
@@ -207,14 +206,6 @@ Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
         if (start.queue && start.queue->IsLocal() && start.queue->IsShuffled())
             co_await client_->SetShuffleAsync(true, client_->GetNextCommandId());
         if (start.queue) ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*start.queue);
-    } catch (const MediaServerException& failure) {
-        playbackLog.Failed("getting access for the player to {0}", kind);
-        if (firstCommandId_ != commandId) co_return;  // the user has chosen something else
-        // The player goes on with what it did before.
-        std::tie(firstCommandId_, lastCommandId_, hasSentMedia_) = before;
-        busy_.reset();
-        SetFailure(FailureText(failure.nested_ptr()));
-        if (const auto last = PlayerSubscriptionManager::Current()->LastTimeline()) OnTimelineReceived(*last);
     } catch (const TavuException& failure) {
         playbackLog.Failed("casting {0}", kind);
         busy_.reset();

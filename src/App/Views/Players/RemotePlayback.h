@@ -65,7 +65,7 @@ public:
         QString failure;  ///< what the user is told when it does not begin
     };
     /// Replaces what the player plays. A player that cannot play this is disconnected: see
-    /// `PlayerSubscriptionManager::GiveUpAsync`. It stays when only the server of the media has failed: see `Failure`.
+    /// `PlayerSubscriptionManager::GiveUpAsync`.
     Async::Task<> PlayMediaAsync(Start start);
 
 signals:

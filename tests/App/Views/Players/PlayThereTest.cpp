@@ -698,24 +698,6 @@ TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
     }
 }
 
-TEST_F(PlayThereTest, APlayerIsNotBlamedForTheServerOfTheFilm) {
-    Manager().PrimaryServer()->ActiveConnection()->accessToken = "jane-1";
-    Await(Players().SubscribeAsync(player));
-    attic.Disturb("/security/token", [](HttpAnswer& answer) { answer.status = 500; });
-    Play("/library/sections/1/all?type=1", 3);
-    const QString trouble = attic.Name() + " has a problem (error 500). Try again later.";
-    EXPECT_TRUE(Shows(trouble));
-    EXPECT_TRUE(IsIdle());
-    EXPECT_EQ(Players().Player(), player);
-    EXPECT_EQ(Count("playMedia"), 0u);
-
-    attic.EndDisturbances();
-    LogExceptionIfFaulted(Page().ObeyAsync(PlayerOrder::Play(), MediaType::Video));
-    EXPECT_TRUE(Got("playMedia"));
-    EXPECT_TRUE(Shows("Pause"));
-    EXPECT_FALSE(IsShown(trouble));
-}
-
 TEST_F(PlayThereTest, APlayerThatRefusesAVideoKeepsItsOwnMusic) {
     LeaveMusicToThePlayer();
 
