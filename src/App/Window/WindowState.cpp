@@ -76,7 +76,10 @@ bool WindowState::IsFullScreenBeyondPage() {
     return followed && wasFullScreen.value_or(true) && (Is(Qt::WindowFullScreen) || isLeftByBack);
 }
 
-void WindowState::ToggleMaximized() { Set(Qt::WindowMaximized, !Is(Qt::WindowMaximized)); }
+void WindowState::ToggleMaximized() {
+    isLeftByBack = false;
+    Set(Qt::WindowMaximized, !Is(Qt::WindowMaximized));
+}
 
 void WindowState::Minimize() { Set(Qt::WindowMinimized, true); }
 

@@ -31,9 +31,11 @@ void AccountFollower::OnAccountChanged(AccountChange change) {
         ++signOuts_;
         credentials_.reset();
     }
-    // The account may have a new access token, which the hash depends on.
-    const bool isOpen = account.IsSignedIn() && !account.isLocked;
-    if (change != AccountChange::Restored && isOpen && preferences_.MyTavuAutomaticSignIn()) KeepPinHash();
+    if (change == AccountChange::Restored || !account.IsSignedIn() || account.isLocked) return;
+    // The account may have a new access token, which the hash depends on. After `LockAccount`, a background program can
+    // still update the account, but only the PIN brings the hash back.
+    const bool isKept = change != AccountChange::Updated || !preferences_.MyTavuAutomaticSignInPinHash().isEmpty();
+    if (isKept && preferences_.MyTavuAutomaticSignIn()) KeepPinHash();
 }
 
 Async::Task<> AccountFollower::UnlockIfAutomaticSignInAsync(std::stop_token) {

@@ -126,7 +126,8 @@ Async::Task<CameraUploadResult> CameraUploadManager::UploadMediaAsync(CameraUplo
     } catch (const TavuException&) {
         // The window says why photos wait, also when the program in the background has tried to send them.
         IsOrComesOf<TavuHttpException>(std::current_exception(), [&](const TavuHttpException& refusal) {
-            preferences_.CameraUploadRefusal.Set(QString::number(refusal.statusCode) + ' ' + server->id);
+            preferences_.CameraUploadRefusal.Set(QString::number(refusal.statusCode) + ' ' + target.choice.serverUuid +
+                                                 ' ' + target.choice.sectionTitle);
             return true;
         });
         throw;

@@ -130,9 +130,10 @@ Async::Task<bool> SyncMediaTransfer::TransferAsync() {
     // so it goes on at once. Only a server that breaks off after next to nothing must not hold up all other files.
     for (int failures = 0; failures < 2 && outcome == NetworkError && isServerThere;) {
         arrived_ = 0;
+        isComplete_ = false;
         outcome = co_await TransferPartsAsync();
         if (outcome == NetworkError) isServerThere = co_await IsServerThereAsync();
-        if (arrived_ < WorthAnotherTry) ++failures;
+        if (arrived_ < WorthAnotherTry || isComplete_) ++failures;
         hasGrown = hasGrown || arrived_ > 0;
     }
     if (outcome == NetworkError) run_.results_.FindOrCreate(found_.serverId).hasLostConnection = true;
@@ -158,6 +159,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartsAsync() {
         outcome = AccumulateOutcome(outcome, next);
         if (outcome != Success && outcome != AlreadyTransferred) co_return outcome;
     }
+    isComplete_ = true;
     co_return AccumulateOutcome(outcome, co_await AcknowledgeTransferAsync());
 }
 

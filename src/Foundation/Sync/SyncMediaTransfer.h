@@ -43,7 +43,8 @@ private:
     SyncOperation& run_;  ///< awaits the transfer, so it lives longer
     const SyncOperation::FoundMedia found_;
     const SyncedMedia media_;
-    qint64 arrived_ = 0;  ///< bytes that the present attempt has brought
+    qint64 arrived_ = 0;       ///< bytes that the present attempt has brought
+    bool isComplete_ = false;  ///< all is here, and only the server has to be told
 };
 
 }  // namespace Tavu

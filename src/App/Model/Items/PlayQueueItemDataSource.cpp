@@ -21,11 +21,7 @@ QString PlayQueueItemDataSource::Subtitle() const {
     switch (Item() ? Item()->Type() : TavuItemType::None) {
         case TavuItemType::MovieItem: return Item()->Get("year");
         case TavuItemType::EpisodeItem: return ToEpisodeNumberString(*Item());
-        case TavuItemType::TrackItem: {
-            QStringList facts{GetArtist(*Item()), GetAlbum(*Item())};  // many albums have an "Intro"
-            facts.removeAll(QString());
-            return facts.join(QStringLiteral(" · "));
-        }
+        case TavuItemType::TrackItem: return GetArtist(*Item());
         default: return {};
     }
 }

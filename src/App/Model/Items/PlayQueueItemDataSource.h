@@ -19,7 +19,7 @@ public:
 
     /// The title of an extra includes its kind: "Night Tram (Trailer)".
     QString Title() const;
-    /// The year, the number of the episode, or the artist and the album.
+    /// The year, the number of the episode, or the artist.
     QString Subtitle() const;
     /// The title of the episode itself, in brackets; empty for everything else.
     QString EpisodeTitle() const;

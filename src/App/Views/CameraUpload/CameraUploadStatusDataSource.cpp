@@ -51,8 +51,9 @@ Server TargetServer() {
 /// Why the server has refused the last photo, whichever process has sent that; empty when it has not.
 QString LastRefusal() {
     const QString refusal = Preferences::Current()->CameraUploadRefusal();
+    const auto choice = CameraUploadChoice::Current();
     const auto server = TargetServer();
-    if (!server || refusal.section(' ', 1) != server->id) return {};
+    if (!server || refusal.section(' ', 1) != choice.serverUuid + ' ' + choice.sectionTitle) return {};
     return FailureText(std::make_exception_ptr(TavuHttpException(refusal.section(' ', 0, 0).toInt())), server->name);
 }
 

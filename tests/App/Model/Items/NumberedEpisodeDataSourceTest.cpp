@@ -13,13 +13,3 @@ TEST(NumberedEpisodeDataSource, IsKnownByTheQueueThatItIsIn) {
     for (const auto& [item, id] : cases)
         EXPECT_EQ(Async::Make<Tavu::NumberedEpisodeDataSource>(ReadItem(item), 1)->PlayQueueOrPlaylistItemId(), id);
 }
-
-TEST(NumberedEpisodeDataSource, TellsNamesakesApart) {
-    const std::pair<const char*, const char*> cases[] = {
-        {"<Track title='Intro' grandparentTitle='Rain' parentTitle='Snow'/>", "Rain · Snow"},
-        {"<Track title='Intro' grandparentTitle='Rain'/>", "Rain"},
-        {"<Video type='movie' title='Rain' year='2001' parentTitle='Snow'/>", "2001"},
-    };
-    for (const auto& [item, subtitle] : cases)
-        EXPECT_EQ(Async::Make<Tavu::NumberedEpisodeDataSource>(ReadItem(item), 1)->Subtitle(), subtitle);
-}
