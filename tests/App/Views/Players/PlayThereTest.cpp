@@ -420,6 +420,7 @@ TEST_F(PlayThereTest, WhatIsOnItsWayGivesWayToWhatIsPressedMeanwhile) {
     ASSERT_TRUE(Eventually([] { return here->State() == PlayerState::Playing; }));
     HoldQueues();
     const auto there = Players().SubscribeAsync(player);
+    ASSERT_TRUE(Eventually([&] { return Players().Player() != nullptr; }));
     pressWhileItMoves(5);
     ASSERT_TRUE(Got("playMedia"));
     attic.Release();
@@ -432,6 +433,7 @@ TEST_F(PlayThereTest, WhatIsOnItsWayGivesWayToWhatIsPressedMeanwhile) {
     HoldQueues();
     const auto back = Players().UnsubscribeAsync();
     Press("Yes");
+    ASSERT_TRUE(Got("stop"));
     pressWhileItMoves(7);
     ASSERT_TRUE(Eventually([&] { return here->sources.size() == 2; }));
     attic.Release();
