@@ -139,7 +139,10 @@ void TavuServerManager::ForgetUser(AccountChange change) {
         ObsoleteServers::Included);
     CleanPlayerConnections(
         [](const TavuConnection& connection) { return connection.origin == ConnectionOrigin::MyTavu; });
-    if (!isSwitch || primaryServer_ == primary) return;
+    if (!isSwitch) return;
+    // One user's wish to see only what is on this device says nothing about the next one's.
+    if (const Server chosen = ChosenServer(); chosen && chosen->IsSelf()) storedPrimaryServerId_.clear();
+    if (primaryServer_ == primary) return;
     // A family mostly watches from one server, which will be found again, so remember it.
     SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "switched to another user of the home");
     storedPrimaryServerId_ = storedId;
