@@ -100,10 +100,26 @@ protected:
     bool GoesOn(Async::ManualClock& clock, int count = 1) {
         return Eventually([&] {
             if (!manager->IsBusy()) clock.Advance(1s);
-            // The clock goes on no faster than requests do, or they would all come too late.
-            Await(TavuHttpClient{}.SendAsync({.url = attic.Url("/identity")}));
+            LetServerAnswer();
             return !manager->IsBusy() && int(Songs().size()) == count;
         });
+    }
+    /// Lets time pass for `AutomaticSync`. False when it doesn't ask the server afterwards.
+    bool AsksAfter(Async::ManualClock& clock, std::chrono::minutes time) {
+        attic.ClearLog();
+        clock.Advance(time);
+        const bool isAsked = Eventually([&] {
+            clock.Advance(1s);
+            LetServerAnswer();
+            return Requests("GET /sync/*/status") > 0;
+        });
+        LetServerAnswer();
+        return isAsked;
+    }
+    /// To be called when a manual clock goes on. It must be no faster than requests, or they would all come too late.
+    void LetServerAnswer() {
+        Await(TavuHttpClient{}.SendAsync({.url = attic.Url("/identity")}));
+        Async::Home::Settle();
     }
     /// Lets runs start by themselves from now on, as after a start of the application.
     void StartAutomatically() {
@@ -665,10 +681,8 @@ TEST_F(SyncOperationTest, TriesAgainLaterWhenAServerHasFailed) {
         StartAutomatically();
         Sync();
         attic.EndDisturbances();
-        for (int minute = 0; minute < 20; ++minute) {
-            clock.Advance(1min);
-            Async::Home::Settle();
-        }
+        EXPECT_TRUE(AsksAfter(clock, 0min));
+        for (int part = 0; part < 4; ++part) EXPECT_TRUE(AsksAfter(clock, 5min));
         EXPECT_EQ(Songs().size(), count - 1) << "the error may be for good: " << route;
         clock.Advance(11min);
         EXPECT_TRUE(GoesOn(clock, count)) << route;

@@ -58,8 +58,11 @@ Item {
     }
     MouseArea {
         anchors.fill: parent
-        onClicked: if (cover.open) cover.toggled()
-        onWheel: wheel => wheel.accepted = cover.isShown       // else the page below would scroll
+        // While the menu is shown, the page below gets nothing of the pointer; the shell takes the extra buttons.
+        acceptedButtons: cover.isShown ? Qt.LeftButton | Qt.RightButton | Qt.MiddleButton : Qt.LeftButton
+        hoverEnabled: cover.isShown
+        onClicked: mouse => { if (cover.open && mouse.button === Qt.LeftButton) cover.toggled() }
+        onWheel: wheel => wheel.accepted = cover.isShown
     }
     Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: drawer.way / drawer.width }
     Rectangle {
