@@ -126,13 +126,18 @@ bool IsForMusic(const MediaCommand& command, const IPageBase& page, const IPageB
     return isPlaying || wasPausedHere;
 }
 
+constexpr auto silencing =
+    PlayerOrder::Kinds::Of<PlayerOrder::Pause, PlayerOrder::TogglePlayPause, PlayerOrder::Stop>();
+
 /// `type` says which player is meant.
 Async::Task<> CarryOutAsync(MediaCommand command, Target::Type type) {
     auto* page = dynamic_cast<Target*>(PageNavigation::Current());
     if (!page) co_return;
-    // While the user's PIN is asked for, people may only pause what plays.
-    const bool isPause = command.order && std::holds_alternative<PlayerOrder::Pause>(*command.order);
-    if (TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked && !isPause) co_return;
+    if (TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked) {
+        // While the user's PIN is asked for, people may only silence what plays.
+        if (!command.order || !silencing.Has(*command.order)) co_return;
+        command = MediaCommands::pause;
+    }
     mediaKeysLog.Verbose("{0} pressed", command.button);
     try {
         co_await (command.order ? page->ObeyAsync(*command.order, type) : command.go(*page));

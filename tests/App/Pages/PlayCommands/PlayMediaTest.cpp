@@ -476,5 +476,5 @@ TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
     press(Qt::Key_MediaTogglePlayPause);
     for (const auto button : {Platform::MediaControls::Button::Next, Platform::MediaControls::Button::Pause})
         emit Platform::MediaControls::Current() -> pressed(button);
-    EXPECT_EQ(commands, QStringList{"pause"}) << "without the PIN, people may only pause";
+    EXPECT_EQ(commands, (QStringList{"pause", "pause"})) << "without the PIN, people may only silence what plays";
 }
