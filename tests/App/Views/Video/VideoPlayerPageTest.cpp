@@ -352,7 +352,9 @@ TEST_F(VideoPlayerPageTest, TheVolumeGoesOnceNobodyUsesIt) {
         Async::Home::Settle();
         return IsShown("Mute") && Page().Controls()->IsInteractive();
     };
-    EXPECT_TRUE(staysFor(1min)) << "the keyboard focus is on it";
+    constexpr auto mostInUse = VideoPlayerInteractiveViewModel::ReadingTime - 1s;
+    QTest::keyClick(&Window(), Qt::Key_Tab);
+    EXPECT_TRUE(staysFor(mostInUse)) << "the keyboard focus is on it";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(IsHidden("Mute"));
 
@@ -361,8 +363,17 @@ TEST_F(VideoPlayerPageTest, TheVolumeGoesOnceNobodyUsesIt) {
     Window().grabWindow();
     for (const QPointF place : {slider, mute->mapToScene({-6, -6})}) {
         QTest::mouseMove(&Window(), place.toPoint());
-        EXPECT_TRUE(staysFor(1min)) << "the pointer is on it";
+        EXPECT_TRUE(staysFor(mostInUse)) << "the pointer is on it";
     }
+    for (const char* text : {"Mute", "Unmute"}) Press(text);
+    EXPECT_TRUE(staysFor(mostInUse));
+    program->clock.Advance(1s);
+    EXPECT_TRUE(IsHidden("Pause")) << "the pointer only rests there";
+    EXPECT_TRUE(IsHidden("Mute"));
+
+    QTest::mouseMove(&Window(), {300, 300});
+    Press("Volume");
+    ASSERT_TRUE(Shows("Mute"));
     QTest::mouseMove(&Window(), {300, 300});
     EXPECT_TRUE(staysFor(most));
     WaitForControlsToGo();
