@@ -303,7 +303,7 @@ FocusScope {
                         id: volume
                         name: volumeButton.text
                         row: others
-                        onKeyUsed: panel.controls.interactionChanged()
+                        controls: panel.controls
 
                         Row {
                             spacing: Theme.s2
@@ -354,7 +354,7 @@ FocusScope {
                         id: choices
                         name: more.text
                         row: others
-                        onKeyUsed: panel.controls.interactionChanged()
+                        controls: panel.controls
 
                         PlayerChoices {
                             room: panel.width - 2 * (choices.margins + choices.padding)

@@ -384,6 +384,36 @@ TEST_F(VideoPlayerPageTest, TheVolumeGoesOnceNobodyUsesIt) {
     EXPECT_EQ(Window().activeFocusItem(), Find("Pause"));
 }
 
+TEST_F(VideoPlayerPageTest, SpacePausesAfterAClickInAFlyout) {
+    const auto pausesAndPlays = [&] {
+        for (const auto state : {PlayerState::Paused, PlayerState::Playing}) {
+            QTest::keyClick(&Window(), Qt::Key_Space);
+            if (player->State() != state) return false;
+        }
+        return true;
+    };
+    Press("Volume");
+    ASSERT_TRUE(Shows("Mute"));
+    EXPECT_TRUE(pausesAndPlays()) << "when nothing was pressed in it";
+    Press("Mute");
+    EXPECT_TRUE(pausesAndPlays());
+    EXPECT_TRUE(player->IsMuted());
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    EXPECT_TRUE(pausesAndPlays()) << "the slider has no use for the key";
+    QTest::keyClick(&Window(), Qt::Key_Backtab);
+    QTest::keyClick(&Window(), Qt::Key_Space);
+    EXPECT_FALSE(player->IsMuted()) << "the user has moved the focus to this button";
+    EXPECT_EQ(player->State(), PlayerState::Playing);
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+
+    Press("Quality, audio, subtitles");
+    ASSERT_TRUE(Shows("English (SRT)"));
+    Press("English (SRT)");
+    const auto before = player->sources.size();
+    EXPECT_TRUE(pausesAndPlays());
+    EXPECT_EQ(player->sources.size(), before);
+}
+
 TEST_F(VideoPlayerPageTest, LeftLeadsToTheNextChoicesAlsoWhereTheyAreFewer) {
     Press("Quality, audio, subtitles");
     ASSERT_TRUE(Shows("Norsk (SRT)"));
