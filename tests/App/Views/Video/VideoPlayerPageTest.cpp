@@ -529,6 +529,31 @@ TEST_F(VideoPlayerPageTest, NothingBeginsByItselfWhileTheUserLooksAroundOrPauses
     }
 }
 
+TEST_F(VideoPlayerPageTest, LeavesTheNextEpisodeInFullScreen) {
+    WindowState::SetFullScreenMode(true);
+    player->End();
+    ASSERT_TRUE(CountsDown());
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_EQ(Window().visibility(), QWindow::Windowed);
+    program->clock.Advance(1min);
+    QTest::qWait(100);  // no event shows that nothing begins
+    EXPECT_TRUE(Page().DataSource().IsPostPlayShowing()) << "the key has stopped the countdown";
+
+    WindowState::SetFullScreenMode(true);
+    Page().ChoosePostPlayItem(Page().DataSource().PostPlay()->NextItem());
+    ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
+    player->Begin(54min);
+    player->End();
+    ASSERT_TRUE(CountsDown());
+    QTest::mouseMove(&Window(), {600, 600});
+    ASSERT_TRUE(Eventually([&] { return Find("Minimize")->mapToScene({}).y() < 0; })) << "the title bar goes";
+    TakePicture(Window(), "post-play-full-screen");
+    QQuickItem* screen = Find("Up next");
+    while (!FindByText(screen, "Back")) screen = screen->parentItem();
+    Click(*FindByText(screen, "Back"));
+    EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
+}
+
 TEST_F(VideoPlayerPageTest, NothingBeginsByItselfAfterASleep) {
     player->End();
     ASSERT_TRUE(CountsDown());
