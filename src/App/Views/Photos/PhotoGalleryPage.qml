@@ -24,6 +24,13 @@ FocusScope {
 
     // Only Tab gives these buttons the focus. After a click the arrow keys still move through the photos.
     component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22; focusPolicy: Qt.TabFocus }
+    component TransportKey: Key {
+        id: key
+        property bool isOnPicture              // where no shade darkens it
+        anchors.verticalCenter: parent?.verticalCenter
+
+        Rectangle { anchors.fill: parent; z: -1; radius: height / 2; color: Theme.scrim; visible: key.isOnPicture }
+    }
     component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
     component Edge: Rectangle {
         property bool isAway
@@ -182,8 +189,8 @@ FocusScope {
             LayoutMirroring.enabled: false         // time runs from left to right in all languages
 
             HoverHandler { id: overTransport }
-            Key {
-                anchors.verticalCenter: parent.verticalCenter
+            TransportKey {
+                isOnPicture: gallery.isVideo
                 glyph: "skip-start-fill"
                 text: qsTr("Previous")
                 enabled: gallery.dataSource.canSkipPrevious
@@ -207,15 +214,15 @@ FocusScope {
                 }
                 onClicked: gallery.isVideo ? gallery.page.PlayVideo() : gallery.page.ToggleSlideshow()
             }
-            Key {
-                anchors.verticalCenter: parent.verticalCenter
+            TransportKey {
+                isOnPicture: gallery.isVideo
                 glyph: "stop-fill"
                 text: qsTr("Stop")
                 visible: gallery.dataSource.canStop
                 onClicked: gallery.page.Stop()
             }
-            Key {
-                anchors.verticalCenter: parent.verticalCenter
+            TransportKey {
+                isOnPicture: gallery.isVideo
                 glyph: "skip-end-fill"
                 text: qsTr("Next")
                 enabled: gallery.dataSource.canSkipNext

@@ -8,11 +8,10 @@ Popup {
 
     required property string name              // for the screen reader
     required property Item row                 // the row of the button, below the time line
+    required property VideoControls controls   // the page does not hear of the keys in a popup
     default property alias content: body.data
     // The pointer is on it or, for someone who uses the keyboard, the focus.
     readonly property bool isInUse: visible && (pointer.hovered || Theme.keyboardInUse)
-
-    signal keyUsed                             // the page does not hear of the keys in a popup
 
     function toggle() {
         if (visible) close()
@@ -38,8 +37,18 @@ Popup {
         focus: true
         Keys.onPressed: event => event.accepted = TwoDimensionalKeyboardNavigation.Move(body, event.key)
         Keys.onReleased: event => {
-            flyout.keyUsed()
+            flyout.controls.interactionChanged()
             event.accepted = false
+        }
+        Keys.onSpacePressed: event => { if (!event.isAutoRepeat) flyout.controls.TogglePlayPause() }
+
+        // Space plays and pauses, as on the rest of the page, unless the user has moved the focus to a control that it
+        // presses. A click moves the focus as well, but is no such choice.
+        Shortcut {
+            sequence: "Space"
+            autoRepeat: false
+            enabled: flyout.visible && !Theme.keyboardInUse
+            onActivated: flyout.controls.TogglePlayPause()
         }
 
         HoverHandler { id: pointer; margin: flyout.padding }

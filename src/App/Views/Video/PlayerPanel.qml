@@ -31,9 +31,10 @@ FocusScope {
         TextMetrics { id: widest; font: clock.font; text: clock.widestText.replace(/\d/g, "0") }
     }
 
-    // The controls stay visible while a popup is open or the volume is in use. The flyouts close with them.
-    readonly property int menu: level.pressed || volume.isInUse || isPopupOpen ? VideoControls.Popup
-        : choices.visible ? VideoControls.Choices : VideoControls.None
+    // The controls stay visible while a popup is open or the volume is held, and longer than usual after the last input
+    // in a flyout. The flyouts close with them.
+    readonly property int menu: level.pressed || isPopupOpen ? VideoControls.Popup
+        : choices.visible || volume.isInUse ? VideoControls.Choices : VideoControls.None
     onMenuChanged: controls.menu = menu
 
     function closeFlyouts() {
@@ -302,7 +303,7 @@ FocusScope {
                         id: volume
                         name: volumeButton.text
                         row: others
-                        onKeyUsed: panel.controls.interactionChanged()
+                        controls: panel.controls
 
                         Row {
                             spacing: Theme.s2
@@ -353,7 +354,7 @@ FocusScope {
                         id: choices
                         name: more.text
                         row: others
-                        onKeyUsed: panel.controls.interactionChanged()
+                        controls: panel.controls
 
                         PlayerChoices {
                             room: panel.width - 2 * (choices.margins + choices.padding)

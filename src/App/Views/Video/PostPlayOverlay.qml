@@ -83,9 +83,22 @@ FocusScope {
 
     Rectangle { anchors.fill: parent; color: Theme.ink }
     Backdrop { anchors.fill: parent; source: screen.previous?.backgroundImage ?? "" }
+    // Outside of full screen, the title bar has the Back button.
+    IconButton {
+        id: back
+        anchors { left: parent.left; top: parent.top; topMargin: Theme.s2 }
+        anchors.leftMargin: screen.margin - Theme.s3       // its symbol stands above the heading
+        implicitWidth: 48
+        implicitHeight: 48
+        glyphSize: 22
+        glyph: "arrow-left"
+        text: qsTr("Back")
+        visible: Theme.isFullScreen
+        onClicked: screen.page.GoBack()
+    }
     KeyboardScroller {
         id: scroller
-        anchors { fill: parent; topMargin: Theme.titleBar }
+        anchors { fill: parent; topMargin: Theme.titleBar || back.y + back.height }
         contentHeight: Math.max(height, choice.height + related.height + 2 * Theme.s6)
         interactive: contentHeight > height
         clip: interactive                      // or the content would scroll below the buttons of the title bar
@@ -95,7 +108,7 @@ FocusScope {
             id: choice
             x: screen.margin
             width: parent.width - 2 * screen.margin
-            topPadding: Theme.wide ? Theme.s8 : Theme.s5
+            topPadding: Theme.isFullScreen ? Theme.s2 : Theme.wide ? Theme.s8 : Theme.s5
             columns: Theme.wide ? 3 : Theme.narrow ? 1 : 2
             columnSpacing: Theme.s6
             rowSpacing: Theme.s4

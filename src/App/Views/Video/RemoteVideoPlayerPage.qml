@@ -27,11 +27,7 @@ FocusScope {
         onPlayQueueRequested: place => player.page.OpenPlayQueue(place)
     }
     MessageBar {
-        anchors {
-            horizontalCenter: parent.horizontalCenter
-            top: parent.top
-            topMargin: Theme.titleBar + (Theme.narrow ? 104 : Theme.s5)
-        }
+        anchors { horizontalCenter: parent.horizontalCenter; top: parent.top; topMargin: 128 }
         width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
         message: player.dataSource.modelessMessage
         floating: true

@@ -39,7 +39,7 @@ public:
     using Time = std::chrono::milliseconds;
 
     /// What is open above the controls, and so keeps them visible without any input: `Choices` while somebody may read
-    /// them, `Chosen` for a moment after a choice, `Popup` until it is closed.
+    /// them or set the volume, `Chosen` for a moment after a choice, `Popup` until it is closed.
     enum class Menu { None, Choices, Chosen, Popup };
     Q_ENUM(Menu)
 

@@ -91,7 +91,11 @@ Async::Task<> VideoPlayerPage::ObeyItselfAsync(PlayerOrder::Any order) {
     if (std::holds_alternative<PlayerOrder::Stop>(order)) GoBack();
 }
 
-bool VideoPlayerPage::OnBackPress() { return WindowState::TakeStepBack() || SuspendResumePage::OnBackPress(); }
+bool VideoPlayerPage::OnBackPress() {
+    // The next item is not to begin by itself for somebody who wants to leave, but has only left full screen so far.
+    if (DataSource().IsPostPlayShowing()) DataSource().PostPlay()->StopCountdown();
+    return WindowState::TakeStepBack() || SuspendResumePage::OnBackPress();
+}
 
 /// While the controls are hidden, a key that is meant for them only makes them appear.
 bool VideoPlayerPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {

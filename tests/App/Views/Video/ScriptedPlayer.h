@@ -73,8 +73,11 @@ public:
         volume_ = volume;
         emit volumeChanged();
     }
-    bool IsMuted() const override { return false; }
-    void SetMuted(bool) override {}
+    bool IsMuted() const override { return isMuted_; }
+    void SetMuted(bool isMuted) override {
+        isMuted_ = isMuted;
+        emit mutedChanged();
+    }
     int SelectedAudioTrack() const override { return track_; }
     void SelectAudioTrack(int index) override { track_ = index; }
     void SelectSubtitles(std::optional<int> streamIndex) override { subtitles = streamIndex; }
@@ -88,6 +91,7 @@ private:
     State_ state_ = State_::Closed;
     Time position_{}, duration_{};
     double volume_ = 1;
+    bool isMuted_ = false;
     int track_ = -1;
     mutable double buffered_ = 0.5;
 };

@@ -352,7 +352,9 @@ TEST_F(VideoPlayerPageTest, TheVolumeGoesOnceNobodyUsesIt) {
         Async::Home::Settle();
         return IsShown("Mute") && Page().Controls()->IsInteractive();
     };
-    EXPECT_TRUE(staysFor(1min)) << "the keyboard focus is on it";
+    constexpr auto mostInUse = VideoPlayerInteractiveViewModel::ReadingTime - 1s;
+    QTest::keyClick(&Window(), Qt::Key_Tab);
+    EXPECT_TRUE(staysFor(mostInUse)) << "the keyboard focus is on it";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(IsHidden("Mute"));
 
@@ -361,8 +363,17 @@ TEST_F(VideoPlayerPageTest, TheVolumeGoesOnceNobodyUsesIt) {
     Window().grabWindow();
     for (const QPointF place : {slider, mute->mapToScene({-6, -6})}) {
         QTest::mouseMove(&Window(), place.toPoint());
-        EXPECT_TRUE(staysFor(1min)) << "the pointer is on it";
+        EXPECT_TRUE(staysFor(mostInUse)) << "the pointer is on it";
     }
+    for (const char* text : {"Mute", "Unmute"}) Press(text);
+    EXPECT_TRUE(staysFor(mostInUse));
+    program->clock.Advance(1s);
+    EXPECT_TRUE(IsHidden("Pause")) << "the pointer only rests there";
+    EXPECT_TRUE(IsHidden("Mute"));
+
+    QTest::mouseMove(&Window(), {300, 300});
+    Press("Volume");
+    ASSERT_TRUE(Shows("Mute"));
     QTest::mouseMove(&Window(), {300, 300});
     EXPECT_TRUE(staysFor(most));
     WaitForControlsToGo();
@@ -371,6 +382,36 @@ TEST_F(VideoPlayerPageTest, TheVolumeGoesOnceNobodyUsesIt) {
     ASSERT_TRUE(Shows("Pause"));
     EXPECT_FALSE(IsShown("Mute"));
     EXPECT_EQ(Window().activeFocusItem(), Find("Pause"));
+}
+
+TEST_F(VideoPlayerPageTest, SpacePausesAfterAClickInAFlyout) {
+    const auto pausesAndPlays = [&] {
+        for (const auto state : {PlayerState::Paused, PlayerState::Playing}) {
+            QTest::keyClick(&Window(), Qt::Key_Space);
+            if (player->State() != state) return false;
+        }
+        return true;
+    };
+    Press("Volume");
+    ASSERT_TRUE(Shows("Mute"));
+    EXPECT_TRUE(pausesAndPlays()) << "when nothing was pressed in it";
+    Press("Mute");
+    EXPECT_TRUE(pausesAndPlays());
+    EXPECT_TRUE(player->IsMuted());
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    EXPECT_TRUE(pausesAndPlays()) << "the slider has no use for the key";
+    QTest::keyClick(&Window(), Qt::Key_Backtab);
+    QTest::keyClick(&Window(), Qt::Key_Space);
+    EXPECT_FALSE(player->IsMuted()) << "the user has moved the focus to this button";
+    EXPECT_EQ(player->State(), PlayerState::Playing);
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+
+    Press("Quality, audio, subtitles");
+    ASSERT_TRUE(Shows("English (SRT)"));
+    Press("English (SRT)");
+    const auto before = player->sources.size();
+    EXPECT_TRUE(pausesAndPlays());
+    EXPECT_EQ(player->sources.size(), before);
 }
 
 TEST_F(VideoPlayerPageTest, LeftLeadsToTheNextChoicesAlsoWhereTheyAreFewer) {
@@ -486,6 +527,31 @@ TEST_F(VideoPlayerPageTest, NothingBeginsByItselfWhileTheUserLooksAroundOrPauses
         ASSERT_TRUE(Eventually([&] { return player->sources.size() > before; }));
         player->Begin(54min);
     }
+}
+
+TEST_F(VideoPlayerPageTest, LeavesTheNextEpisodeInFullScreen) {
+    WindowState::SetFullScreenMode(true);
+    player->End();
+    ASSERT_TRUE(CountsDown());
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_EQ(Window().visibility(), QWindow::Windowed);
+    program->clock.Advance(1min);
+    QTest::qWait(100);  // no event shows that nothing begins
+    EXPECT_TRUE(Page().DataSource().IsPostPlayShowing()) << "the key has stopped the countdown";
+
+    WindowState::SetFullScreenMode(true);
+    Page().ChoosePostPlayItem(Page().DataSource().PostPlay()->NextItem());
+    ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
+    player->Begin(54min);
+    player->End();
+    ASSERT_TRUE(CountsDown());
+    QTest::mouseMove(&Window(), {600, 600});
+    ASSERT_TRUE(Eventually([&] { return Find("Minimize")->mapToScene({}).y() < 0; })) << "the title bar goes";
+    TakePicture(Window(), "post-play-full-screen");
+    QQuickItem* screen = Find("Up next");
+    while (!FindByText(screen, "Back")) screen = screen->parentItem();
+    Click(*FindByText(screen, "Back"));
+    EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
 
 TEST_F(VideoPlayerPageTest, NothingBeginsByItselfAfterASleep) {
