@@ -195,7 +195,9 @@ private:
     void BringLibraryChoicesBack(TavuServer& server) const;
     void ForgetUser(AccountChange change);
     void ForgetRefusals();
-    void ForgetPrimaryServer();
+    void BringPrimaryServerBack(AccountChange change);
+    void StorePrimaryServer(const QString& id);
+    QString LastPrimaryServerId() const;
 
     template <class Kind>
     void AddDevice(QList<std::shared_ptr<Kind>>& devices, const std::shared_ptr<Kind>& device);
@@ -228,7 +230,8 @@ private:
     const std::shared_ptr<MyTavuSession> session_;
     std::weak_ptr<void> discovery_;
     std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< typed in, or with choices
-    QString primaryServerIdBeforeSignIn_;
+    std::vector<std::pair<qint64, QString>> primaryServersOfAbsentUsers_;
+    QString familyServerId_;  ///< the server that anybody used last, which is never this device
     bool isPageOpen_ = false;
     bool isFirstToAnswer_ = false;  ///< nobody chose the stored primary server: it was found first
     qint64 serverDiscoverySequenceNumber_ = 0;

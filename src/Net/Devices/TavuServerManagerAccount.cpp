@@ -36,15 +36,19 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
 
     Edit edit(*this);
     const bool wasThere = HasUser(myTavuAccount_);
-    if (isOther) PutTypedInServersAside();
+    if (isOther) {
+        PutTypedInServersAside();
+        const QString last = LastPrimaryServerId();
+        if (wasThere && !last.isEmpty()) primaryServersOfAbsentUsers_.emplace_back(myTavuAccount_.id, last);
+    }
     myTavuAccount_ = account;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
     if (isOther) {
         ForgetRefusals();
         for (const Server& server : servers_) BringLibraryChoicesBack(*server);
         BringTypedInServersBack();
+        BringPrimaryServerBack(change);
     }
-    if (change == AccountChange::SignedIn) ForgetPrimaryServer();
     DescribeAccount(account);
     edit.Tell([this, change] { emit myTavuAccountChanged(change); });
 }
@@ -128,8 +132,6 @@ void TavuServerManager::ForgetUser(AccountChange change) {
     forgetSuccess(servers_);
     forgetSuccess(players_);
 
-    const Server primary = primaryServer_;
-    const QString storedId = storedPrimaryServerId_;
     const bool isSwitch = change == AccountChange::Switched;
     CleanServerConnections(
         [&](const TavuConnection& connection) {
@@ -139,20 +141,22 @@ void TavuServerManager::ForgetUser(AccountChange change) {
         ObsoleteServers::Included);
     CleanPlayerConnections(
         [](const TavuConnection& connection) { return connection.origin == ConnectionOrigin::MyTavu; });
-    if (!isSwitch) return;
-    // One user's wish to see only what is on this device says nothing about the next one's.
-    if (const Server chosen = ChosenServer(); chosen && chosen->IsSelf()) storedPrimaryServerId_.clear();
-    if (primaryServer_ == primary) return;
-    // A family mostly watches from one server, which will be found again, so remember it.
-    SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "switched to another user of the home");
-    storedPrimaryServerId_ = storedId;
 }
 
-/// The user may have better servers after signing in. Among equals, the previous one is preferred.
-void TavuServerManager::ForgetPrimaryServer() {
-    primaryServerIdBeforeSignIn_ = PrimaryServerId();
-    storedPrimaryServerId_.clear();
-    SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "signed in to the account service");
+/// All users find the server again that they used last. Others begin with the family's, but who has just signed in may
+/// have better ones: there the family's is only preferred among equals.
+void TavuServerManager::BringPrimaryServerBack(AccountChange change) {
+    QString id = change == AccountChange::SignedIn ? QString() : familyServerId_;
+    std::erase_if(primaryServersOfAbsentUsers_, [&](const auto& entry) {
+        if (entry.first != myTavuAccount_.id) return false;
+        id = entry.second;
+        return true;
+    });
+    if (id != storedPrimaryServerId_) isFirstToAnswer_ = false;
+    StorePrimaryServer(id);
+    // A server in the network stays when the user signs out.
+    if (myTavuAccount_.IsSignedIn() && PrimaryServerId() != id)
+        SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "another user has signed in");
 }
 
 /// False when another user has signed in, so that the saved state is of no use.
