@@ -1,7 +1,11 @@
 #include "ServerManagerState.h"
 #include "TavuServerManagerEdit.h"
 
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/CrashReportHelper.h>
+
+#include <algorithm>
 
 namespace TavuNet {
 
@@ -119,6 +123,22 @@ void TavuServerManager::BringTypedInServersBack() {
         }
         return user == present || user == nobody;
     });
+}
+
+QList<QUrl> TavuServerManager::AddressesFromOthers(const QString& serverId) const {
+    const auto home = session_->LastHomeUsers();
+    // Whoever is at the address may get the token of the present user, so a child's word is not enough.
+    const auto isTrusted = [&](qint64 user) {
+        const auto isAdult = [&](const auto& item) {
+            return item->template Get<qint64>("id") == user && !item->GetBoolean("restricted");
+        };
+        return user == MyTavuAccount::InvalidUserId || (home && std::ranges::any_of(home->Children(), isAdult));
+    };
+    QList<QUrl> addresses;
+    for (const auto& [user, server] : serversOfAbsentUsers_)
+        if (server.id == serverId && isTrusted(user))
+            for (const auto& connection : server.connections) addresses << QUrl(connection.address);
+    return addresses;
 }
 
 /// Servers in the network stay when the user signs out. Another user of the home, who may have fewer rights, keeps only
