@@ -192,11 +192,13 @@ void TavuPlayerState::Members(Saved& saved) {
 }
 
 void TavuServerManagerState::Members(Saved& saved) {
+    saved("FamilyServerId", familyServerId);
     saved("HomeUsers", homeUsers);
     saved("IsPrimaryServerChosen", isPrimaryServerChosen);
     saved("MyTavuAccount", myTavuAccount);
     saved("PlayerDiscoverySequenceNumber", playerDiscoverySequenceNumber);
     saved("Players", players);
+    saved("PrimaryServersOfAbsentUsers", primaryServersOfAbsentUsers);
     saved("ServerDiscoverySequenceNumber", serverDiscoverySequenceNumber);
     saved("Servers", servers);
     saved("ServersOfAbsentUsers", serversOfAbsentUsers);

@@ -63,11 +63,14 @@ struct TavuPlayerState : TavuDeviceState {
 };
 
 struct TavuServerManagerState {
+    QString familyServerId;                     ///< the server that anybody used last; never this device
     TavuContainerState homeUsers;               ///< used when the account service does not answer at the start
     std::optional<bool> isPrimaryServerChosen;  ///< false when it was only found first
     TavuNet::MyTavuAccount myTavuAccount;
     qint64 playerDiscoverySequenceNumber = 0;
     QList<TavuPlayerState> players;
+    /// The server that each user used last who is not signed in now, by user id.
+    std::vector<std::pair<qint64, QString>> primaryServersOfAbsentUsers;
     qint64 serverDiscoverySequenceNumber = 0;
     QList<TavuServerState> servers;
     /// Servers that users of the home typed in who are not signed in now, by user id.

@@ -111,6 +111,9 @@ public:
     Connection MergePlayer(const TavuItem& element, const QString& originServerId);
     void AddConnection(const Connection& connection, const Device& device);
     void RemoveConnection(const Connection& connection);
+    /// Addresses that others typed in for this server: adults of the home, or anybody while nobody was signed in. Use
+    /// them only when the account service lists the server for the present user, who may have no right to it otherwise.
+    QList<QUrl> AddressesFromOthers(const QString& serverId) const;
     /// To be called for a merged connection that was new and was found in the network or the account.
     void NotifyConnectionDiscovered(const Connection& connection);
     /// To be called when the account service has listed the user's devices, or has failed to.
@@ -195,7 +198,9 @@ private:
     void BringLibraryChoicesBack(TavuServer& server) const;
     void ForgetUser(AccountChange change);
     void ForgetRefusals();
-    void ForgetPrimaryServer();
+    void BringPrimaryServerBack(AccountChange change);
+    void StorePrimaryServer(const QString& id);
+    QString LastPrimaryServerId() const;
 
     template <class Kind>
     void AddDevice(QList<std::shared_ptr<Kind>>& devices, const std::shared_ptr<Kind>& device);
@@ -228,7 +233,8 @@ private:
     const std::shared_ptr<MyTavuSession> session_;
     std::weak_ptr<void> discovery_;
     std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< typed in, or with choices
-    QString primaryServerIdBeforeSignIn_;
+    std::vector<std::pair<qint64, QString>> primaryServersOfAbsentUsers_;
+    QString familyServerId_;  ///< the server that anybody used last, which is never this device
     bool isPageOpen_ = false;
     bool isFirstToAnswer_ = false;  ///< nobody chose the stored primary server: it was found first
     qint64 serverDiscoverySequenceNumber_ = 0;

@@ -1,7 +1,11 @@
 #include "ServerManagerState.h"
 #include "TavuServerManagerEdit.h"
 
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/CrashReportHelper.h>
+
+#include <algorithm>
 
 namespace TavuNet {
 
@@ -36,15 +40,19 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
 
     Edit edit(*this);
     const bool wasThere = HasUser(myTavuAccount_);
-    if (isOther) PutTypedInServersAside();
+    if (isOther) {
+        PutTypedInServersAside();
+        const QString last = LastPrimaryServerId();
+        if (wasThere && !last.isEmpty()) primaryServersOfAbsentUsers_.emplace_back(myTavuAccount_.id, last);
+    }
     myTavuAccount_ = account;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
     if (isOther) {
         ForgetRefusals();
         for (const Server& server : servers_) BringLibraryChoicesBack(*server);
         BringTypedInServersBack();
+        BringPrimaryServerBack(change);
     }
-    if (change == AccountChange::SignedIn) ForgetPrimaryServer();
     DescribeAccount(account);
     edit.Tell([this, change] { emit myTavuAccountChanged(change); });
 }
@@ -117,6 +125,22 @@ void TavuServerManager::BringTypedInServersBack() {
     });
 }
 
+QList<QUrl> TavuServerManager::AddressesFromOthers(const QString& serverId) const {
+    const auto home = session_->LastHomeUsers();
+    // Whoever is at the address may get the token of the present user, so a child's word is not enough.
+    const auto isTrusted = [&](qint64 user) {
+        const auto isAdult = [&](const auto& item) {
+            return item->template Get<qint64>("id") == user && !item->GetBoolean("restricted");
+        };
+        return user == MyTavuAccount::InvalidUserId || (home && std::ranges::any_of(home->Children(), isAdult));
+    };
+    QList<QUrl> addresses;
+    for (const auto& [user, server] : serversOfAbsentUsers_)
+        if (server.id == serverId && isTrusted(user))
+            for (const auto& connection : server.connections) addresses << QUrl(connection.address);
+    return addresses;
+}
+
 /// Servers in the network stay when the user signs out. Another user of the home, who may have fewer rights, keeps only
 /// what was typed in for everybody.
 void TavuServerManager::ForgetUser(AccountChange change) {
@@ -128,8 +152,6 @@ void TavuServerManager::ForgetUser(AccountChange change) {
     forgetSuccess(servers_);
     forgetSuccess(players_);
 
-    const Server primary = primaryServer_;
-    const QString storedId = storedPrimaryServerId_;
     const bool isSwitch = change == AccountChange::Switched;
     CleanServerConnections(
         [&](const TavuConnection& connection) {
@@ -139,20 +161,22 @@ void TavuServerManager::ForgetUser(AccountChange change) {
         ObsoleteServers::Included);
     CleanPlayerConnections(
         [](const TavuConnection& connection) { return connection.origin == ConnectionOrigin::MyTavu; });
-    if (!isSwitch) return;
-    // One user's wish to see only what is on this device says nothing about the next one's.
-    if (const Server chosen = ChosenServer(); chosen && chosen->IsSelf()) storedPrimaryServerId_.clear();
-    if (primaryServer_ == primary) return;
-    // A family mostly watches from one server, which will be found again, so remember it.
-    SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "switched to another user of the home");
-    storedPrimaryServerId_ = storedId;
 }
 
-/// The user may have better servers after signing in. Among equals, the previous one is preferred.
-void TavuServerManager::ForgetPrimaryServer() {
-    primaryServerIdBeforeSignIn_ = PrimaryServerId();
-    storedPrimaryServerId_.clear();
-    SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "signed in to the account service");
+/// All users find the server again that they used last. Others begin with the family's, but who has just signed in may
+/// have better ones: there the family's is only preferred among equals.
+void TavuServerManager::BringPrimaryServerBack(AccountChange change) {
+    QString id = change == AccountChange::SignedIn ? QString() : familyServerId_;
+    std::erase_if(primaryServersOfAbsentUsers_, [&](const auto& entry) {
+        if (entry.first != myTavuAccount_.id) return false;
+        id = entry.second;
+        return true;
+    });
+    if (id != storedPrimaryServerId_) isFirstToAnswer_ = false;
+    StorePrimaryServer(id);
+    // A server in the network stays when the user signs out.
+    if (myTavuAccount_.IsSignedIn() && PrimaryServerId() != id)
+        SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "another user has signed in");
 }
 
 /// False when another user has signed in, so that the saved state is of no use.

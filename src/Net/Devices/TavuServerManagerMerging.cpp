@@ -1,7 +1,6 @@
 #include "ConnectionRules.h"
 #include "TavuServerManagerEdit.h"
 
-#include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/VersionParser.h>
@@ -13,8 +12,6 @@
 namespace TavuNet {
 
 namespace {
-
-bool IsThisApplication(const QString& id) { return id == TavuDefaultHttpHeaders::Current().clientIdentifier; }
 
 bool IsRelay(const TavuConnection& connection) { return connection.type == TavuConnectionType::Relay; }
 

@@ -51,13 +51,14 @@ bool TavuServerManager::CanBePrimaryServer(const TavuServer& server) const {
 }
 
 /// The best server first: the user's own before those of others, full ones before small ones, and this device last.
-/// Among equals the primary one from before the sign-in, then the one whose connections changed last.
+/// Among equals the family's server, then those that the account service lists before those that were typed in, and
+/// then the one whose connections changed last.
 PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) const {
     const auto rank = [&](const TavuServer& server) {
-        return std::tuple(OwnerOf(server), server.IsSecondary(), server.id != primaryServerIdBeforeSignIn_,
+        return std::tuple(OwnerOf(server), server.IsSecondary(), server.id != familyServerId_, WasTypedInByHand(server),
                           LatestStateAge(server));
     };
-    std::multimap<std::tuple<ServerOwner, bool, bool, std::chrono::minutes>, PrimaryServerFacts::Candidate> ranked;
+    std::multimap<std::invoke_result_t<decltype(rank), const TavuServer&>, PrimaryServerFacts::Candidate> ranked;
     for (const Server& server : AllServers()) {
         if (!CanUseServer(*server)) continue;
         auto access = JudgeAccess(*server);
@@ -122,6 +123,17 @@ void TavuServerManager::SetPageOpen(bool isOpen) {
     ReviewPrimaryServer(PresentSearch());
 }
 
+void TavuServerManager::StorePrimaryServer(const QString& id) {
+    storedPrimaryServerId_ = id;
+    if (!id.isEmpty() && !IsThisApplication(id)) familyServerId_ = id;
+}
+
+/// The server to begin with the next time: nobody must wait for a chosen one that is gone for good.
+QString TavuServerManager::LastPrimaryServerId() const {
+    const bool isGone = primaryServer_ && !primaryServer_->IsSelf() && !ChosenServer();
+    return isGone ? primaryServer_->id : storedPrimaryServerId_;
+}
+
 bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChangeReason reason,
                                          const QString& reasonText) {
     if (server && !CanBePrimaryServer(*server)) {
@@ -138,7 +150,7 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
         if (reason == PrimaryServerChangeReason::Startup) DescribePrimaryServer(server.get());
         if (server && reason == PrimaryServerChangeReason::Picker && storedPrimaryServerId_ != server->id) {
             Edit edit(*this);
-            storedPrimaryServerId_ = server->id;
+            StorePrimaryServer(server->id);
             edit.HasChanged();
         }
         return true;
@@ -149,7 +161,7 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
         reason == PrimaryServerChangeReason::Fallback && (server == selfServer_ || !storedPrimaryServerId_.isEmpty());
     if (server && !isStandIn && storedPrimaryServerId_ != server->id) {
         isFirstToAnswer_ = reason == PrimaryServerChangeReason::Fallback;
-        storedPrimaryServerId_ = server->id;
+        StorePrimaryServer(server->id);
     }
     if (lifetime_.stop_requested()) return false;
     DescribePrimaryServer(server.get());

@@ -225,18 +225,25 @@ void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::share
     if (accessToken.isEmpty() && ownership == ConnectionOwnership::Owned)
         accessToken = manager_.MyTavuAccount().accessToken;
 
-    for (const TavuNetworkConnection& way : element.NetworkConnections() | std::views::take(mostOfOneDevice)) {
-        for (const QUrl& address : GetNetworkConnectionUris(way)) {
-            const auto connection = std::make_shared<TavuConnection>(address);
-            connection->accessToken = accessToken;
-            connection->discoverySequenceNumber = sequenceNumber;
-            connection->origin = ConnectionOrigin::MyTavu;
-            connection->ownership = ownership;
-            connection->type = GetConnectionType(element, way, *device);
-            const auto merged = manager_.MergeConnection(device, connection);
-            if (merged) listed.emplace_back(merged, merged == connection);
-        }
-    }
+    QList<QUrl> addresses;
+    const auto merge = [&](const QUrl& address, TavuConnectionType type) {
+        addresses << address;
+        const auto connection = std::make_shared<TavuConnection>(address);
+        connection->accessToken = accessToken;
+        connection->discoverySequenceNumber = sequenceNumber;
+        connection->origin = ConnectionOrigin::MyTavu;
+        connection->ownership = ownership;
+        connection->type = type;
+        const auto merged = manager_.MergeConnection(device, connection);
+        if (merged) listed.emplace_back(merged, merged == connection);
+    };
+    for (const TavuNetworkConnection& way : element.NetworkConnections() | std::views::take(mostOfOneDevice))
+        for (const QUrl& address : GetNetworkConnectionUris(way))
+            merge(address, GetConnectionType(element, way, *device));
+    if (!std::dynamic_pointer_cast<TavuServer>(device)) return;
+    // The service may not know an address that works from here, such as that of a server in a container.
+    for (const QUrl& address : manager_.AddressesFromOthers(device->id))
+        if (!addresses.contains(address)) merge(address, TavuConnectionType::Local);
 }
 
 Async::Task<> MyTavuDiscovery::TestAsync(Listed listed, std::stop_token account) {

@@ -1,6 +1,8 @@
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/ServerManagerState.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
 
 #include <gtest/gtest.h>
 
@@ -196,6 +198,54 @@ TEST(ServerManagerState, KeepsWhatEachUserChoseInALibrary) {
         manager->SetMyTavuAccount(*user, AccountChange::SignedIn);
         EXPECT_EQ(manager->FindServer("attic")->CustomProperties().Get(sorting), choice);
     }
+}
+
+TEST(ServerManagerState, BringsAllUsersBackToTheirOwnServer) {
+    using enum AccountChange;
+    constexpr qint64 jane = 1001, tom = 1002, mia = 1003, nobody = MyTavuAccount::InvalidUserId;
+    constexpr auto thisDevice = "self";
+    const struct {
+        qint64 user;
+        AccountChange change;
+        QString sees, chooses;
+    } visits[] = {
+        {jane, SignedIn, "attic", "cabin"},    {jane, Updated, "cabin", thisDevice},
+        {tom, Switched, "cabin", "attic"},  // the family's, whatever Jane sees now
+        {jane, Switched, thisDevice, "cabin"}, {tom, Switched, "attic", {}},
+        {mia, Switched, "attic", {}},          {jane, Switched, "cabin", {}},
+        {mia, Switched, "attic", thisDevice},  {nobody, SignedOut, "attic", {}},
+        {tom, SignedIn, "attic", {}},          {mia, Switched, thisDevice, {}},
+    };
+    TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = thisDevice});
+    SetSelfServerPort(32500);
+    for (const bool isRestarted : {false, true}) {
+        auto home = std::make_unique<TavuServerManager>();
+        int number = 0;
+        for (const auto& [user, change, sees, chooses] : visits) {
+            SCOPED_TRACE(testing::Message() << "visit " << ++number << (isRestarted ? ", with restarts" : ""));
+            const bool isSignedIn = user != nobody;
+            auto search = home->BeginServerDiscovery();
+            home->SetMyTavuAccount({.accessToken = isSignedIn ? "token" : "", .id = user}, change);
+            // What somebody typed in is there first. Nobody owns it.
+            for (const QString id : {"cellar", "attic", "cabin"}) {
+                const auto way = Way(qPrintable("https://" + id + ".example"));
+                if (id == "cellar") way->typedInBy = nobody;
+                else way->origin = ConnectionOrigin::MyTavu;
+                way->ownership = ConnectionOwnership::Owned;
+                home->MergeConnection(std::make_shared<TavuServer>(id), way);
+                home->FindServer(id)->ActiveConnection()->SetConnectionState(ConnectionState::Available);
+            }
+            search.reset();
+            EXPECT_EQ(home->PrimaryServerId(), sees);
+            if (!chooses.isEmpty()) EXPECT_TRUE(home->SetPrimaryServer(home->FindServer(chooses)));
+            if (!isRestarted) continue;
+            const QByteArray file = Write(home->GetPersistenceState());
+            home.reset();
+            home = std::make_unique<TavuServerManager>();
+            home->Restore(Read(file));
+        }
+    }
+    SetSelfServerPort({});
 }
 
 TEST(ServerManagerState, SkipsOnlyWhatItCannotRead) {
