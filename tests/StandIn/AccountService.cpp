@@ -161,6 +161,7 @@ void ServeSyncItems(const auto& onUser) {
                 if (address.Value("SyncItem[version]") != Number(item.version)) {
                     answer = AccountService::Refusal(409, "Somebody has changed it meanwhile");
                 } else {
+                    item.options.clear();  // a request has the whole item: an original quality is no bitrate
                     ReadOptions(item, address);
                     ++item.version;
                     answer = write(list, item);

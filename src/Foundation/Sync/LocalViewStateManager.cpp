@@ -385,10 +385,11 @@ Async::Task<> LocalViewStateManager::ProcessDirtyRowsAsync(QString serverId) {
 /// A server that has a problem may stay available meanwhile, so no signal tells when it has none any more. It may also
 /// fail at one item for good, so the pauses grow.
 Async::Task<> LocalViewStateManager::TryLaterAsync(QString serverId) {
-    auto& [pause, wait] = retries_.try_emplace(serverId, Token()).first->second;
-    const auto delay = clock_.DelayAsync(pause, wait.Begin());
-    pause = std::min<std::chrono::milliseconds>(pause * 4, checkInterval);
-    co_await delay;
+    auto& next = retries_.try_emplace(serverId, Token()).first->second;
+    co_await clock_.DelayAsync(next.pause, next.wait.Begin());
+    // Attempts for other reasons, such as a new connection, come in quick succession, and make no pause longer.
+    if (const auto retry = retries_.find(serverId); retry != retries_.end())
+        retry->second.pause = std::min<std::chrono::milliseconds>(retry->second.pause * 4, checkInterval);
     const auto server = servers_.FindServer(serverId);
     if (server && server->IsAvailable()) OnServerAvailable(*server);
 }

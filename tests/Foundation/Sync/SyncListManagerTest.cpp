@@ -76,6 +76,11 @@ TEST_F(SyncListManagerTest, ChangesReachTheAccountAndTheServerAndOutliveTheProce
         known = lists.GetSyncItem(known.id).value();
     }
     EXPECT_EQ(attic.SyncLists()->Items().front().Option("Policy/value"), "3");
+    known.settings.videoResolution = {};  // that of the original
+    EXPECT_EQ(Failure(lists.AddOrUpdateSyncItemAsync(known)), "");
+    EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+    known = lists.GetSyncItem(known.id).value();
+    EXPECT_FALSE(known.settings.videoResolution.HasValue());
 
     const auto next =
         Async::Make<SyncListManager>(*process->preferences, *process->serverManager, storage, process->localDatabase);

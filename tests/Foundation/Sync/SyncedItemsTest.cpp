@@ -704,6 +704,24 @@ TEST_F(OfflineMarks, AreSentLessOftenToAServerThatNeverTakesThem) {
     EXPECT_FALSE(AreMarksWaiting());
 }
 
+TEST_F(OfflineMarks, AreSentSoonAfterAShortServerErrorThoughItWasTriedOften) {
+    Come("jane", "harbour");
+    TakeFilmAlong();
+    Reach(ConnectionState::Unavailable);
+    Mark(true);
+    attic.On("/:/scrobble", HttpAnswer{.status = 500});
+    for (int connections = 0; connections < 3; ++connections) {
+        Reach(ConnectionState::Unavailable);
+        attic.ClearLog();
+        Reach(ConnectionState::Available);
+        EXPECT_TRUE(Hears(4));
+        Wait();
+    }
+    attic.On("/:/scrobble", HttpAnswer());
+    for (int waits = 0; waits < 7; ++waits) Wait();
+    EXPECT_FALSE(AreMarksWaiting());
+}
+
 TEST_F(OfflineMarks, OfEarlyVersionsBelongToTheOwnerOnceHeIsKnown) {
     Come("jane", "harbour");
     TakeFilmAlong();
