@@ -410,6 +410,20 @@ TEST_F(SectionPageTest, KnowsOnReturnWhatWasWatched) {
     EXPECT_TRUE(Shows("Nothing matches the filters")) << "the section still has items without the filter";
 }
 
+TEST_F(SectionPageTest, FiltersWhatTheUserHasMarked) {
+    Browse(0);
+    auto& filters = *Data().MediaFilters();
+    const int all = Count();
+    filters.ToggleFilter(filters.FindFilter("unwatched").get());
+    ASSERT_TRUE(Eventually([&] { return Count() < all && ItemAt(2); }));
+    const int unwatched = Count();
+    const QString next = ItemAt(2)->GetTitle();
+    auto& playQueue = *Data().property("playQueue").value<PlayQueueableDataSource*>();
+    playQueue.Selection().SelectRows(*Data().ItemList(), 0, 1);
+    playQueue.MarkSelectedItems(true);
+    EXPECT_TRUE(Eventually([&] { return Count() == unwatched - 2 && ItemAt(0) && ItemAt(0)->GetTitle() == next; }));
+}
+
 TEST_F(SectionPageTest, IsPassedOverOnTheWayBackOnlyWhenItIsEmpty) {
     const auto comesBack = [&] {
         GoTo(1);
