@@ -61,7 +61,9 @@ void InputMode::ShowFocusForRemoteControl() {
 void InputMode::ReturnFocus(QQuickItem* before) {
     QQuickItem* item = before;
     while (item && !(item->isVisible() && (item == before || item->isFocusScope()))) item = item->parentItem();
-    if (item) item->forceActiveFocus(Qt::PopupFocusReason);
+    if (!item) return;
+    ShowFocusForRemoteControl();
+    item->forceActiveFocus(Qt::PopupFocusReason);
 }
 
 void InputMode::PassFocusOn(QQuickItem* from) {

@@ -45,7 +45,7 @@ public:
 
     /// Gives the focus back to the item that had it before a popup or, when that item is hidden now, to the focus scope
     /// around it.
-    Q_INVOKABLE static void ReturnFocus(QQuickItem* before);
+    Q_INVOKABLE void ReturnFocus(QQuickItem* before);
     /// Gives the focus of a control that is hidden or disabled now to the nearest one before or after it.
     Q_INVOKABLE static void PassFocusOn(QQuickItem* from);
     /// For an arrow key that leads into another part of the window: see `FocusItemInSight`.

@@ -65,6 +65,23 @@ bool Scroll(QQuickItem& view, const Axis& axis, qreal distance, bool isSmooth) {
     return true;
 }
 
+/// The nearest view below `place`, a point of the scene, that scrolls up and down; null when there is none.
+QQuickItem* FindScrollerBelow(const QQuickItem& part, QPointF place) {
+    const auto topOf = [](const QQuickItem& view) { return view.mapToScene({}).y(); };
+    QQuickItem* nearest = nullptr;
+    for (QQuickItem* child : part.childItems()) {
+        if (!child->isVisible() || !child->isEnabled()) continue;
+        const bool isScroller = child->inherits("QQuickFlickable") &&
+                                child->property("flickableDirection").toInt() == vertical.flickableDirection;
+        QQuickItem* found = isScroller ? child : FindScrollerBelow(*child, place);
+        if (!found || topOf(*found) < place.y()) continue;
+        const qreal x = found->mapFromScene(place).x();
+        if (x < 0 || x >= found->width()) continue;
+        if (!nearest || topOf(*found) < topOf(*nearest)) nearest = found;
+    }
+    return nearest;
+}
+
 /// Whether this key moves the focus. In a text field, Left, Right, Home and End move the cursor instead.
 bool IsStep(const QKeyEvent& event, bool isText) {
     const int key = event.key();
@@ -108,6 +125,11 @@ bool HandleWheel(QObject& receiver, QWheelEvent& event) {
     event.setAccepted(isSideways ? Scroll(view, horizontal, -way.x(), isSmooth)
                                  : Scroll(view, vertical, -way.y(), isSmooth));
     return true;
+}
+
+void ScrollBelow(QQuickItem& page, QWheelEvent& event) {
+    event.ignore();
+    if (QQuickItem* view = FindScrollerBelow(page, event.scenePosition())) HandleWheel(*view, event);
 }
 
 bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event) {

@@ -411,8 +411,11 @@ TEST_F(Popups, ShowPeopleWithARemoteControlWhereTheyAre) {
         const auto end = popup->ShowAsync({});
         ASSERT_TRUE(Eventually([&] { return IsShown("Send"); }));
         EXPECT_EQ(mode->KeyboardInUse(), hasRemoteControl);
+        QTest::mouseClick(window, Qt::LeftButton, {}, Card()->mapToScene({5, 5}).toPoint());
+        EXPECT_FALSE(mode->KeyboardInUse());
         popup->Close();
         EXPECT_TRUE(IsPageFree());
+        EXPECT_EQ(mode->KeyboardInUse(), hasRemoteControl) << "back on the page";
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <Net/Tracing/Log.h>
 
+#include <QFontMetricsF>
 #include <QQmlComponent>
 #include <QQmlEngine>
 
@@ -24,6 +25,12 @@ QQmlComponent& MarkComponent(QQmlEngine& engine, const QString& name) {
         component->setObjectName(name);
     }
     return *component;
+}
+
+/// The height of one line of `text`. The text itself is taller when the font lacks some of its letters and another font
+/// replaces them, but all tiles of a view have to have the same height.
+qreal LineHeight(const QQuickItem& text) {
+    return std::ceil(QFontMetricsF(text.property("font").value<QFont>()).height());
 }
 
 }  // namespace
@@ -77,10 +84,12 @@ void MediaTileBase::Layout() {
     dot_->setPosition(
         {isMirrored_ ? width() - dot_->width() : 0, title_->y() + std::round((title_->height() - dot_->height()) / 2)});
 
-    subtitle_->setY(title_->y() + title_->height() + betweenLines);
+    const qreal endOfTitle = title_->y() + LineHeight(*title_);
+    subtitle_->setY(endOfTitle + betweenLines);
 
-    const QQuickItem* last = lines_ == 0 ? frame_ : lines_ == 1 ? title_ : subtitle_;
-    setImplicitHeight(last->y() + last->height());
+    setImplicitHeight(lines_ == 0   ? frame_->height()
+                      : lines_ == 1 ? endOfTitle
+                                    : subtitle_->y() + LineHeight(*subtitle_));
 }
 
 QString MediaTileBase::SayWhatIsSeen() const {

@@ -3,6 +3,8 @@
 #include "PageFocus.h"
 #include "PageFrame.h"
 
+#include <App/Window/Scrolling.h>
+
 #include <QQuickItem>
 
 namespace Tavu {
@@ -32,6 +34,7 @@ signals:
 protected:
     void componentComplete() override;
     void geometryChange(const QRectF& newGeometry, const QRectF& oldGeometry) override;
+    void wheelEvent(QWheelEvent* event) override { ScrollBelow(*this, *event); }
 
 private:
     void ShowLater();

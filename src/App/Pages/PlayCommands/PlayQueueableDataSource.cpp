@@ -376,6 +376,7 @@ Async::Task<> PlayQueueableDataSource::MarkSelectionAsync(bool isWatched) {
     selection_->RemoveAll([&](const BindableBase& tile) {
         return std::ranges::find(tiles, &tile, &std::shared_ptr<BindableBase>::get) != tiles.end();
     });
+    emit selectionMarked();
 }
 
 /// Opens the page that shows the queue, unless the user has left this page meanwhile.

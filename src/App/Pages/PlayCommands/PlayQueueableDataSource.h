@@ -96,6 +96,10 @@ public:
     /// Opens the menu of a tile. With `canSelect`, it can begin a selection.
     Q_INVOKABLE void OpenItemMenu(Tavu::BindableBase* tile, QPointF place, bool canSelect = false);
 
+signals:
+    /// The selected items are marked as watched or unwatched, all of them.
+    void selectionMarked();
+
 protected:
     /// `source` must live as long as this object, or as `page`.
     PlayQueueableDataSource(PageDataSource& page, const IPlayQueueableDataSource& source, QString origin);

@@ -67,6 +67,11 @@ SectionPageDataSource::SectionPageDataSource() {
         SectionMemory(*section_).Set({{SectionMemory::SortField, mediaFilters_->SortFieldText()}});
         LoadNewList();
     });
+    // The user expects the filter "Unwatched" to apply to what he has marked. Loading the list again would clear
+    // another selection that he has begun meanwhile.
+    connect(playQueue_.get(), &PlayQueueableDataSource::selectionMarked, this, [this] {
+        if (isListStale_ && !playQueue_->HasSelectedItems()) LogExceptionIfFaulted(LoadChosenAsync());
+    });
 }
 
 void SectionPageDataSource::OnPropertiesChanged() {

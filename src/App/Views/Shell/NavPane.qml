@@ -78,6 +78,7 @@ Item {
             Layout.topMargin: Theme.s1
             Layout.bottomMargin: Theme.s1
             implicitHeight: Theme.control
+            focusPolicy: Qt.TabFocus           // after a click and its panel, the focus is on the page as before
             text: pane.server ? pane.server.name : qsTr("No server")
             Accessible.name: qsTr("%1. Choose a server").arg(text)
             Accessible.description: pane.server?.security ?? ""
@@ -231,6 +232,7 @@ Item {
 
                 anchors { left: parent.left; right: pane.compact ? parent.right : settings.left; top: parent.top }
                 height: Theme.control
+                focusPolicy: Qt.TabFocus
                 visible: foot.hasAccount
                 text: users.activeUser?.title ?? (users.isSignedIn ? "" : qsTr("Sign in"))
                 Accessible.name: !users.isSignedIn ? text
@@ -280,6 +282,7 @@ Item {
                 anchors { right: parent.right; bottom: parent.bottom }
                 width: pane.compact || !foot.hasAccount ? parent.width : Theme.control
                 compact: pane.compact || foot.hasAccount
+                focusPolicy: Qt.TabFocus
                 glyph: "gear"
                 text: qsTr("Settings")
                 onClicked: pane.settingsRequested()

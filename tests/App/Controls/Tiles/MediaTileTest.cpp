@@ -59,6 +59,14 @@ TEST_F(MediaTileTest, KeepsNothingOfTheItemThatItShowedBefore) {
     EXPECT_EQ(view->TileAt(1), tile);
 }
 
+TEST_F(MediaTileTest, IsAsTallInEveryScript) {
+    const qreal height = view->TileAt(1)->implicitHeight();
+    for (const auto* title : {"映画", "ภาพยนตร์", "فيلم", "🎬"}) {
+        Show(QByteArray("<Video type='movie' viewCount='1' title='") + title + "'/>");
+        EXPECT_EQ(view->TileAt(1)->implicitHeight(), height) << title;
+    }
+}
+
 TEST_F(MediaTileTest, CountsEpisodesOnAShow) {
     Show("<Directory type='show' title='Varne' leafCount='12' viewedLeafCount='5'/>");
     EXPECT_TRUE(FindByText(view->TileAt(1), "7"));

@@ -410,6 +410,33 @@ TEST_F(SectionPageTest, KnowsOnReturnWhatWasWatched) {
     EXPECT_TRUE(Shows("Nothing matches the filters")) << "the section still has items without the filter";
 }
 
+TEST_F(SectionPageTest, FiltersWhatTheUserHasMarked) {
+    Browse(0);
+    auto& filters = *Data().MediaFilters();
+    const int all = Count();
+    filters.ToggleFilter(filters.FindFilter("unwatched").get());
+    ASSERT_TRUE(Eventually([&] { return Count() < all && ItemAt(2); }));
+    const int unwatched = Count();
+    const QString next = ItemAt(2)->GetTitle();
+    auto& playQueue = *Data().property("playQueue").value<PlayQueueableDataSource*>();
+    playQueue.Selection().SelectRows(*Data().ItemList(), 0, 1);
+    playQueue.MarkSelectedItems(true);
+    EXPECT_TRUE(Eventually([&] { return Count() == unwatched - 2 && ItemAt(0) && ItemAt(0)->GetTitle() == next; }));
+}
+
+TEST_F(SectionPageTest, ScrollsUnderABarWithThePointer) {
+    Browse(4);
+    ASSERT_TRUE(Shows("Above the Tree Line 1"));
+    const QPointer tile = Find("Above the Tree Line 1");
+    for (const char* place : {"Browse", "Archive"}) {
+        const double before = tile->mapToScene({}).y();
+        const QPointF pointer = Find(place)->mapToScene({10, 10});
+        QWheelEvent wheel(pointer, Window().mapToGlobal(pointer), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&Window(), &wheel);
+        EXPECT_TRUE(Eventually([&] { return tile->mapToScene({}).y() < before; })) << place;
+    }
+}
+
 TEST_F(SectionPageTest, IsPassedOverOnTheWayBackOnlyWhenItIsEmpty) {
     const auto comesBack = [&] {
         GoTo(1);

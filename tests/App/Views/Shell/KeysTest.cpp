@@ -372,6 +372,16 @@ TEST_F(Keys, AreWhereTheyWereOnEveryPage) {
     EXPECT_TRUE(Eventually([&] { return Where() == "Title"; }));
 }
 
+TEST_F(Keys, AreWhereTheyWereAfterAClickInTheMenu) {
+    const std::string tile = Press(Qt::Key_Right);
+    for (const char* button : {"Settings", "Attic"}) {
+        Click(*Find(button));
+        ASSERT_TRUE(Eventually([&] { return FlyoutContainer::Shown() && Where() != tile; })) << button;
+        FlyoutContainer::CloseFlyouts();
+        EXPECT_TRUE(Eventually([&] { return !FlyoutContainer::Shown() && Where() == tile; })) << button;
+    }
+}
+
 TEST_F(Keys, AreLeftToTextAndPasswords) {
     OpenAlbum();
     server.ClearLog();
