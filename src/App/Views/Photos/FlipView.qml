@@ -25,8 +25,8 @@ Item {
     // A held key waits until the next picture is loaded, so that the view is never black.
     function flick(forwards: bool, isHeld: bool) {
         const next = photos.itemAt(dataSource.selectedPlace + (forwards ? 1 : -1)) as PhotoView
-        if (isHeld && !(next?.isReady ?? true))
-            return
+        if (isHeld && !(next?.isReady ?? true) || forwards && dataSource.IsAtEnd())
+            return                             // only a slideshow begins again
         isHurried = isHeld
         forwards ? dataSource.MoveNext() : dataSource.MovePrev()
         isHurried = false

@@ -259,14 +259,18 @@ void PhotoGalleryPageDataSource::SetFailure(const QString& text) {
     emit failureChanged();
 }
 
+bool PhotoGalleryPageDataSource::IsAtEnd() const {
+    if (IsOnlyThere() || index_ < 0 || CanSkipNext() || isCentering_) return false;
+    // Only a window that was requested around this photo ends where the queue ends.
+    return !queue_->IsOnServer() || centeredId_ == SelectedId();
+}
+
 void PhotoGalleryPageDataSource::MoveNext() {
     if (IsOnlyThere()) return emit skipRequested(1);
     if (CanSkipNext()) return Select(index_ + 1);
     if (index_ < 0 || isCentering_) return;
-    // Only a window that was requested around this photo ends where the queue ends.
-    const bool isEnd = !queue_->IsOnServer() || centeredId_ == SelectedId();
     const std::stop_token visit = PageScope().Token();
-    LogExceptionIfFaulted(isEnd ? GoToFirstItemAsync(visit) : CenterWindowAsync(visit));
+    LogExceptionIfFaulted(IsAtEnd() ? GoToFirstItemAsync(visit) : CenterWindowAsync(visit));
 }
 
 Async::Task<> PhotoGalleryPageDataSource::GoToFirstItemAsync(std::stop_token token) {

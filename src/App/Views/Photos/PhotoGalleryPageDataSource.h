@@ -75,6 +75,8 @@ public:
     /// By how many photos the user has gone on since he opened the first one. Not exact once the queue begins again.
     int Distance() const { return distance_; }
 
+    /// Whether the last photo of the queue is shown, and not only the last one of its window.
+    Q_INVOKABLE bool IsAtEnd() const;
     /// After the last photo comes the first one.
     Q_INVOKABLE void MoveNext();
     Q_INVOKABLE void MovePrev();

@@ -287,6 +287,17 @@ TEST_F(PhotoGalleryPageTest, BeginsAgainAfterTheLastPhoto) {
     }
 }
 
+TEST_F(PhotoGalleryPageTest, StopsAtTheLastPhotoForAKey) {
+    OpenAlbum(4, "Waves");
+    ASSERT_TRUE(Eventually([] { return Data().IsAtEnd(); }));
+    server.ClearLog();
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections"));
+    EXPECT_TRUE(server.Log("/playQueues/*").empty());
+    QTest::keyClick(&Window(), Qt::Key_Left);
+    EXPECT_EQ(Title(), "Hills");
+}
+
 /// The new queue has the same photos in the same order.
 TEST_F(PhotoGalleryPageTest, GoesOnInANewQueueWhenTheServerHasLostIts) {
     const auto loseQueues = [&] {
