@@ -141,6 +141,9 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
         emit self->changed();
     });
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);
+    if (role == ProcessRole::Window)
+        QObject::connect(&*serverManager, &Manager::myTavuAccountChanged, preferences.get(),
+                         [this] { preferences->IsAccountLocked.Set(serverManager->MyTavuAccount().isLocked); });
     serverStorage = Async::Make<ServerManagerStorage>(*serverManager);
     syncStorage = Async::Make<SyncStorage>(*preferences);
     syncLists = Async::Make<SyncListManager>(*preferences, *serverManager, *syncStorage, localDatabase);

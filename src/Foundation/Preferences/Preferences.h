@@ -71,6 +71,8 @@ public:
     Preference<bool> MyTavuAutomaticSignIn{*this, "MyTavuAutomaticSignIn", LocalPerUserNoInheritance, false};
     SecurePreference<QString> MyTavuAutomaticSignInPinHash{*this, "_MyTavuAutomaticSignInPinHash",
                                                            LocalPerUserNoInheritance, Sensitive::Yes};
+    /// Whether the window asks who is there, for programs without one.
+    Preference<bool> IsAccountLocked{*this, "_IsAccountLocked", Local, false};
     Preference<TavuNet::AutoDowngradeToInsecureConnection> AllowInsecureConnections{
         *this, "AllowInsecureConnections", Local, TavuNet::AutoDowngradeToInsecureConnection::Never};
 

@@ -31,6 +31,8 @@
     <message><source>TooManyResultsFoundVoice</source><translation>Too many titles match %1. Please be more specific.</translation></message>
     <message><source>NoPrimaryServerText</source><translation>Can’t reach your media server. Open Tavu and check that you’re signed in.</translation></message>
     <message><source>NoPrimaryServerVoice</source><translation>I can’t reach your media server.</translation></message>
+    <message><source>AccountLockedText</source><translation>Open Tavu and sign in first.</translation></message>
+    <message><source>AccountLockedVoice</source><translation>Please sign in to Tavu first.</translation></message>
     <message><source>OutOfDateServerText</source><translation>Your media server needs to be version %1 or newer for this</translation></message>
     <message><source>OutOfDateServerVoice</source><translation>Your media server is too old for this.</translation></message>
     <message><source>ParsingErrorText</source><translation>What would you like to play?</translation></message>

@@ -2,6 +2,7 @@
 
 #include "VoiceParser.h"
 
+#include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
@@ -94,6 +95,8 @@ Async::Task<> VoiceCommandBackgroundTask::ExecuteAsync(Process* process, Platfor
                   command.name);
     const auto parser = MakeVoiceParser(*assistant_, command);
     co_await process->RestoreAsync();
+    // The window would keep the request for whoever signs in next.
+    if (process->preferences->IsAccountLocked()) throw VoiceAnswer("AccountLocked");
     co_await FindServerAsync(&*process->serverManager, token);
     const auto arguments = co_await parser->ExecuteVoiceCommandAsync(token);
 

@@ -133,6 +133,23 @@ TEST_F(VoiceCommandTest, FindsTheUsersServerWhileThisDeviceIsChosen) {
     EXPECT_EQ(play()->heard, QStringList(nothing));
 }
 
+TEST_F(VoiceCommandTest, LeavesNothingToWhoeverSignsInNext) {
+    const StandIn::MediaServer attic;
+    Remember(attic);
+    const auto play = [&] { return Say("playLibraryByTitle", {{"libraryName", "Music"}}); };
+    for (const bool isLocked : {true, false}) {
+        Process window(ProcessRole::Window, LogIdentifier::Tavu);
+        Await(window.RestoreAsync());
+        MyTavuAccount tom{.accessToken = "tom-1", .id = 1002, .isInHome = true, .pinHash = "A1"};
+        tom.isLocked = isLocked;
+        window.serverManager->SetMyTavuAccount(tom, isLocked ? AccountChange::Locked : AccountChange::Unlocked);
+        EXPECT_TRUE(window.End().empty());
+        const auto speaker = play();
+        EXPECT_EQ(speaker->heard, QStringList(isLocked ? "Please sign in to Tavu first." : here));
+        EXPECT_EQ(speaker->launched.has_value(), !isLocked);
+    }
+}
+
 TEST_F(VoiceCommandTest, AsksNoMoreThanItHasTo) {
     StandIn::MediaServer attic;
     Remember(attic);
