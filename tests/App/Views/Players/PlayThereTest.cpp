@@ -740,6 +740,17 @@ TEST_F(PlayThereTest, APlayerThatHangsIsGivenUp) {
     // The test ends while the question is still open.
 }
 
+TEST_F(PlayThereTest, NobodyHereIsAskedWhenAnotherDeviceTakesControl) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Shows("Pause"));
+    emit EventManager::Current() -> hasRemoteControllerChanged(true);
+    EXPECT_TRUE(Shows("Disconnected from Den. Playback continues there."));
+    EXPECT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); }));
+    EXPECT_FALSE(IsShown("Would you like to play the video on this device?"));
+    EXPECT_EQ(Count("stop"), 0);
+}
+
 TEST_F(PlayThereTest, APlayerThatHangsTakesNoOtherAlong) {
     const StandIn::Player porch({.address = "127.0.0.8"}, "Porch");
     const auto other = std::make_shared<TavuPlayer>(porch.Identifier());
