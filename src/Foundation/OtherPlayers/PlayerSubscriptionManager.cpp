@@ -32,7 +32,7 @@ QString NoLongerAvailable() { return PlayerSubscriptionManager::tr("The player i
 PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async::Clock& clock)
     : events_(events), clock_(clock) {
     Platform::Listen(&events, &EventManager::hasRemoteControllerChanged, this, [this](bool hasRemoteController) {
-        if (hasRemoteController) LogExceptionIfFaulted(UnsubscribeAsync());
+        if (hasRemoteController) LogExceptionIfFaulted(GiveWayAsync());
     });
     Platform::Listen(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
                      [this](const auto& device) {
@@ -82,6 +82,14 @@ Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {
     if (subscription_) subscription_->selection.request_stop();
     const auto turn = co_await lock_.Obtain();
     co_await LeaveAsync(Farewell::Sent);
+}
+
+Async::Task<> PlayerSubscriptionManager::GiveWayAsync() {
+    if (const auto last = LastTimeline()) farewell_ = *last;
+    for (const MediaType type : TimelineDataContainer::SupportedMediaTypes)
+        if (auto& timeline = farewell_.GetTimeline(type))
+            timeline->continuing = timeline->playState.value_or(TimelineState::Stopped) != TimelineState::Stopped;
+    return UnsubscribeAsync();
 }
 
 Async::Task<> PlayerSubscriptionManager::DisconnectAsync(TimelineDataContainer farewell) {

@@ -32,6 +32,9 @@ public:
     /// everything stays as it was.
     Async::Task<> SubscribeAsync(RemotePlayer player);
     Async::Task<> UnsubscribeAsync();
+    /// Leaves the player because another device controls this one. Nobody here has asked for that, so what the player
+    /// plays continues there.
+    Async::Task<> GiveWayAsync();
     /// Leaves the player because it is unavailable, or has sent that it disconnects; `farewell` is what it has sent
     /// then.
     Async::Task<> DisconnectAsync(TavuNet::TimelineDataContainer farewell = {});
@@ -107,7 +110,7 @@ private:
     SharedSubscription subscription_;
     SharedSubscription pending_;  ///< requested from a player that has not answered yet
     QString reasonOfLoss_;
-    TavuNet::TimelineDataContainer farewell_;  ///< what the last player has sent when it disconnected
+    TavuNet::TimelineDataContainer farewell_;  ///< what continues on the last player
     Async::Latest renewal_{Token()};
 };
 

@@ -107,6 +107,7 @@ Container ReadContainer(const SyncStorage& storage, const QString& serverPath, c
         const QByteArray text = Inflate(file.readAll(), ContentCoding::GZip, Document::MaximumSize);
         const Container container = TavuContainer::FromXml(self, serverPath, text);
         const auto& children = container->Children();
+        for (const Item& child : children) child->Delete("primaryExtraKey");  // trailers and music videos have no copy
         if (children.size() == 1 && children.front()->IsMediaItem()) SetAccessibility(*children.front(), storage);
         return container;
     } catch (const XmlException& failure) {

@@ -203,7 +203,7 @@ Async::Task<> LeaveSelectedPlayerAsync(std::stop_token token) {
     if (!players || !players->Player()) co_return;
     Async::Scope wait(token);
     const auto change = Async::Emitted(EventManager::Current(), &EventManager::selectedPlayerChanged, wait.Token());
-    const auto end = players->UnsubscribeAsync();
+    const auto end = players->GiveWayAsync();
     LogExceptionIfFaulted(end);
     co_await Async::First(change, end);
     Async::ThrowIfCanceled(token);

@@ -20,22 +20,21 @@ constexpr qint64 largestPollAnswer = 256 << 10;
 
 // Requests.
 
-Async::Task<TavuClient::Response> RemoteControlClient::PerformRequestAsync(QString command,
-                                                                           QueryStringBuilder parameters,
-                                                                           qint64 commandId,
-                                                                           std::optional<MediaType> type) {
-    const auto client = TavuClient::FromDevice(player_, timeout_);
+Async::Task<TavuClient::Response> RemoteControlClient::PerformRequestAsync(
+    QString command, QueryStringBuilder parameters, qint64 commandId, std::optional<MediaType> type,
+    std::chrono::milliseconds timeout, std::stop_token token) {
+    const auto client = TavuClient::FromDevice(player_, timeout);
     if (!client) throw TavuException(Resources::GetString("UnableToSendRemoteCommand"));
     parameters.Set("commandID", QString::number(commandId));
     if (type) parameters.Set("type", QString::fromLatin1(EnumName(*type)).toLower());
     const HeaderTable headers{{TavuHeaders::XTavuTargetClientIdentifier, player_->id.toUtf8()}};
     co_return co_await client->SendAsync(HttpVerb::Get, "/player/" + command + parameters.ToString(),
-                                         {.headers = headers});
+                                         {.headers = headers}, token);
 }
 
 Async::Task<> RemoteControlClient::SendCommandAsync(QString command, QueryStringBuilder parameters, qint64 commandId,
                                                     std::optional<MediaType> type) {
-    const auto response = co_await PerformRequestAsync(command, parameters, commandId, type);
+    const auto response = co_await PerformRequestAsync(command, parameters, commandId, type, timeout_);
     co_await response->ThrowIfUnsuccessfulAsync();
 }
 
@@ -91,7 +90,7 @@ Async::Task<qint64> RemoteControlClient::UnsubscribeAsync() { return SendCommand
 
 Async::Task<TimelineDataContainer> RemoteControlClient::PollAsync(Container container, QueryStringBuilder parameters,
                                                                   qint64 commandId) {
-    const auto response = co_await PerformRequestAsync("timeline/poll", parameters, commandId, {});
+    const auto response = co_await PerformRequestAsync("timeline/poll", parameters, commandId, {}, timeout_);
     const QByteArray text = co_await response->ReadShortContentAsync(largestPollAnswer);
     try {
         co_return TimelineDataContainer::FromXml(text, container.get());

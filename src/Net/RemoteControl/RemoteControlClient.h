@@ -55,13 +55,18 @@ public:
 
     // Playing something else. The player fetches it from its server, with a token that expires within the hour.
 
-    /// Plays a container, mostly a play queue, from `item` on, or an item alone; each of the two may be null. `media`
-    /// is the version of the item; null lets the player choose.
-    Async::Task<> PlayMediaAsync(Container container, Item item, std::shared_ptr<TavuMedia> media, Time offset,
-                                 qint64 commandId);
-    Async::Task<> PlayMediaAsync(Container container, Item item, qint64 commandId) {
-        return PlayMediaAsync(std::move(container), std::move(item), nullptr, {}, commandId);
-    }
+    /// How long a player may take to start. It answers only when it has got the media from its server, where a disk may
+    /// have to wake up first.
+    static constexpr std::chrono::seconds LongestStart{30};
+
+    /// Says what to play: a container, mostly a play queue, from `item` on, or an item alone; each of the two may be
+    /// null. `media` is the version of the item; null lets the player choose. Gets a token from the server of the
+    /// media, which may take a while.
+    Async::Task<QueryStringBuilder> DescribeMediaAsync(Container container, Item item, std::shared_ptr<TavuMedia> media,
+                                                       Time offset);
+    /// Plays what was described. Take the command's number only now: the player may have got others meanwhile.
+    Async::Task<> PlayMediaAsync(QueryStringBuilder media, qint64 commandId, std::stop_token token);
+    Async::Task<> PlayMediaAsync(Container container, Item item, qint64 commandId);
 
     // Commands that return a `qint64` take the next number themselves, and return it.
 
@@ -80,7 +85,9 @@ public:
 private:
     /// `command` is a section and a name: "playback/seekTo".
     Async::Task<TavuClient::Response> PerformRequestAsync(QString command, QueryStringBuilder parameters,
-                                                          qint64 commandId, std::optional<MediaType> type);
+                                                          qint64 commandId, std::optional<MediaType> type,
+                                                          std::chrono::milliseconds timeout,
+                                                          std::stop_token token = {});
     Async::Task<> SendCommandAsync(QString command, QueryStringBuilder parameters, qint64 commandId,
                                    std::optional<MediaType> type);
     Async::Task<qint64> SendCommandAsync(QString command, QueryStringBuilder parameters);

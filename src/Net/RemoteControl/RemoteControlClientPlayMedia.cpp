@@ -68,8 +68,8 @@ QString WithPlayQueueWindow(const QString& address, const TavuPlayer& player, co
 
 }  // namespace
 
-Async::Task<> RemoteControlClient::PlayMediaAsync(Container container, Item item, std::shared_ptr<TavuMedia> media,
-                                                  Time offset, qint64 commandId) {
+Async::Task<QueryStringBuilder> RemoteControlClient::DescribeMediaAsync(Container container, Item item,
+                                                                        std::shared_ptr<TavuMedia> media, Time offset) {
     Invariant::Assert(!media || media->Parent() == item, "a version of the item");
     const bool hasContainer = container && !container->Children().empty();
     if (!hasContainer && !item) throw std::invalid_argument("Invalid container or item parameter");
@@ -93,8 +93,17 @@ Async::Task<> RemoteControlClient::PlayMediaAsync(Container container, Item item
     std::shared_ptr<const TavuAddressableObject> object = item;
     if (!object) object = container;
     const auto client = hasContainer ? TavuClient::FromItem(*container) : TavuClient::FromItem(*item);
-    co_await SendPlaybackCommandAsync("playMedia", commandId,
-                                      co_await SetServerParametersAsync(parameters, *client, object));
+    co_return co_await SetServerParametersAsync(parameters, *client, object);
+}
+
+Async::Task<> RemoteControlClient::PlayMediaAsync(QueryStringBuilder media, qint64 commandId, std::stop_token token) {
+    const auto response =
+        co_await PerformRequestAsync("playback/playMedia", media, commandId, mediaType_, LongestStart, token);
+    co_await response->ThrowIfUnsuccessfulAsync();
+}
+
+Async::Task<> RemoteControlClient::PlayMediaAsync(Container container, Item item, qint64 commandId) {
+    co_await PlayMediaAsync(co_await DescribeMediaAsync(container, item, nullptr, {}), commandId, {});
 }
 
 Async::Task<qint64> RemoteControlClient::MirrorDetailsAsync(Item item) {

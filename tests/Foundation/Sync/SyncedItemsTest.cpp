@@ -138,6 +138,14 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
     EXPECT_EQ(Await(GetSyncedContainerAsync(clip))->Children().size(), 1u);
 }
 
+TEST_F(SyncedItemsTest, OfferNoTrailerWhichHasNoCopy) {
+    const auto films = Films();
+    film = *std::ranges::find_if(films->Children(), [](const auto& each) { return each->Has("primaryExtraKey"); });
+    TakeFilmAlong();
+    ASSERT_TRUE(Copy());
+    EXPECT_FALSE(Copy()->Has("primaryExtraKey"));
+}
+
 TEST_F(SyncedItemsTest, AreFoundByTheirTitlesWithoutTheirServer) {
     Reach(ConnectionState::Unavailable);
     const auto find = [&](const QString& text) {

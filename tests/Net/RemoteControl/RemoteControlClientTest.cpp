@@ -120,7 +120,9 @@ TEST_F(RemoteControlClientTest, TellsThePlayerWhereTheMediaAre) {
                              "&address=127.0.0.3&token=transient-1&commandID=1&type=music";
 
     EXPECT_EQ(
-        Sent(music->PlayMediaAsync(queue, track, track->Media()[1], RemoteControlClient::Time(1999.9), 1)),
+        Sent(music->PlayMediaAsync(
+            Await(music->DescribeMediaAsync(queue, track, track->Media()[1], RemoteControlClient::Time(1999.9))), 1,
+            {})),
         "playback/playMedia?key=%2Flibrary%2Fmetadata%2F7&mediaIndex=1&containerKey=%2FplayQueues%2F5&offset=1999" +
             place);
     EXPECT_EQ(server.Log().back().target,

@@ -52,7 +52,9 @@ void RemoteControlMusicPlayerFacet::ShowQueue() {
     const auto playing = FindEntry(*queue, playback_->Timeline());
     const auto id = playing ? playing->PlayQueueItemId() : std::nullopt;
     if (id && id != queue->SelectedItemId()) queues_.SetSelectedItem(MediaType::Music, *id);
-    if (queue != dataSource_->CurrentQueue() || queue->SelectedItem() != dataSource_->NowPlayingItem())
+    const auto selected = queue->SelectedItem();
+    if (!selected || !IsSameItem(playback_->Timeline(), *selected)) return;  // the queue of the timeline is loading
+    if (queue != dataSource_->CurrentQueue() || selected != dataSource_->NowPlayingItem())
         dataSource_->ShowQueue(queue);
 }
 

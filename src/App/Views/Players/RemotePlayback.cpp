@@ -7,6 +7,7 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -26,6 +27,20 @@ constexpr Log playbackLog{"RemotePlayback"};
 /// Players send a timeline every second. When none comes for this long after a command, the progress bar stops waiting
 /// for it.
 constexpr auto longestAnswer = 10s;
+/// The same after a command to start something, for which the server of the media may have to wake up.
+constexpr auto longestAnswerToStart = RemoteControlClient::LongestStart + 30s;
+
+/// When no connection to the player works, it is disconnected.
+void TestConnections(const RemotePlayer& player) {
+    static_cast<void>(player->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive,
+                                                      AppLifetimeStatus::Current()->CancellationToken()));
+}
+
+/// A player that is still starting does not answer, nor does one that is gone.
+Async::Task<> TestConnectionsUnlessAnsweredAsync(RemotePlayer player, std::stop_token answered) {
+    co_await Async::Clock::Current().DelayAsync(longestAnswer, answered);
+    TestConnections(player);
+}
 
 }  // namespace
 
@@ -84,19 +99,19 @@ void RemotePlayback::OnTimelineReceived(const TimelineDataContainer& timelines) 
 // Commands.
 
 qint64 RemotePlayback::BeginCommand() {
-    ShowBusy();
+    ShowBusy(longestAnswer);
     isUpToDate_ = false;
     return lastCommandId_ = client_->GetNextCommandId();
 }
 
-void RemotePlayback::ShowBusy() {
+void RemotePlayback::ShowBusy(std::chrono::seconds limit) {
     if (!busy_)
         busy_ = std::make_unique<ProgressBarScope>(dynamic_cast<IProgressBarControl*>(PageNavigation::Current()));
-    LogExceptionIfFaulted(EndBusyAsync(busyLimit_.Begin()));
+    LogExceptionIfFaulted(EndBusyAsync(limit, busyLimit_.Begin()));
 }
 
-Async::Task<> RemotePlayback::EndBusyAsync(std::stop_token token) {
-    co_await Async::Clock::Current().DelayAsync(longestAnswer, token);
+Async::Task<> RemotePlayback::EndBusyAsync(std::chrono::seconds limit, std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(limit, token);
     busy_.reset();
 }
 
@@ -123,9 +138,7 @@ Async::Task<> RemotePlayback::SendAsync(QString name, PlayerControllable needed,
             lastCommandId_ = previous;
             busy_.reset();
         }
-        // The connection may have failed, so all are tested. When none works, the player is disconnected.
-        static_cast<void>(Player()->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive,
-                                                            AppLifetimeStatus::Current()->CancellationToken()));
+        TestConnections(Player());
     }
 }
 
@@ -191,7 +204,10 @@ Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
 // New media.
 
 Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
-    const qint64 commandId = firstCommandId_ = BeginCommand();
+    const std::stop_token replaced = start_.Begin();
+    ShowBusy(longestAnswerToStart);
+    isUpToDate_ = false;
+    firstCommandId_ = lastCommandId_ = std::numeric_limits<qint64>::max();
     hasSentMedia_ = true;
     SetFailure({});  // now, because the player may start, and report a failure, before it has answered
     timeline_ = {};
@@ -199,18 +215,34 @@ Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
     emit changed();
     const QString kind = QString::fromLatin1(EnumName(type_)).toLower();
     playbackLog.Debug("Playing {0} remotely on {1}", kind, Player()->name);
+    const std::stop_token end = AppLifetimeStatus::Current()->CancellationToken();
+    bool isSent = false;
     try {
-        co_await client_->PlayMediaAsync(start.queue ? start.queue->GetContainer() : nullptr, start.item, start.media,
-                                         start.offset, commandId);
+        const auto media = co_await client_->DescribeMediaAsync(start.queue ? start.queue->GetContainer() : nullptr,
+                                                                start.item, start.media, start.offset);
+        if (replaced.stop_requested()) co_return;
+        firstCommandId_ = lastCommandId_ = client_->GetNextCommandId();
+        isSent = true;
+        {
+            const Async::Scope wait({});
+            LogExceptionIfFaulted(TestConnectionsUnlessAnsweredAsync(Player(), wait.Token()));
+            co_await client_->PlayMediaAsync(media, firstCommandId_, end);
+        }
         // The player cannot know that a queue which exists only on this device is shuffled.
         if (start.queue && start.queue->IsLocal() && start.queue->IsShuffled())
             co_await client_->SetShuffleAsync(true, client_->GetNextCommandId());
         if (start.queue) ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*start.queue);
     } catch (const TavuException& failure) {
         playbackLog.Failed("casting {0}", kind);
+        // The user has chosen something else, or has left: then the player may have got something else by now.
+        if (end.stop_requested() || replaced.stop_requested() || Token().stop_requested()) co_return;
         busy_.reset();
         auto& players = *PlayerSubscriptionManager::Current();
-        if (firstCommandId_ != commandId || players.Player() != Player()) co_return;  // the user has chosen another
+        if (players.Player() != Player()) co_return;
+        const bool hasAnswered = dynamic_cast<const TavuHttpException*>(&failure) != nullptr;
+        if (!hasAnswered && isUpToDate_ && IsPlaying()) co_return;  // only the answer was lost
+        // Without an answer, the player may still start. It carries out one command after the other, so it stops then.
+        if (isSent && !hasAnswered) LogExceptionIfFaulted(TrySendPlaybackCommandAsync(Player(), type_, "stop"));
         LogExceptionIfFaulted(players.GiveUpAsync(failure, start.failure));
     }
 }

@@ -103,17 +103,20 @@ private:
     qint64 BeginCommand();
     void OnTimelineReceived(const TavuNet::TimelineDataContainer& timelines);
     void SetFailure(const QString& failure);
-    void ShowBusy();
-    Async::Task<> EndBusyAsync(std::stop_token token);
+    void ShowBusy(std::chrono::seconds limit);
+    Async::Task<> EndBusyAsync(std::chrono::seconds limit, std::stop_token token);
 
     const TavuNet::MediaType type_;
     const std::shared_ptr<TavuNet::RemoteControlClient> client_;
     TavuNet::TimelineData timeline_;
     TavuNet::PlayerControllable controllable_;
     QString failure_;
-    qint64 firstCommandId_;  ///< the command that started the present media, as far as this device knows
+    /// The command that started the present media, as far as this device knows. The greatest number until the player
+    /// gets that command: what it reports meanwhile is about something else.
+    qint64 firstCommandId_;
     qint64 lastCommandId_;
     bool hasSentMedia_ = false;
+    Async::Latest start_{{}};  ///< goes on when the owner lets go
     bool isUpToDate_ = true;
     // The user has just changed the position or the volume. Even the first timeline after the command may still have
     // the old value.

@@ -83,13 +83,14 @@ bool RemoteVideoPlayerInteractiveViewModel::IsLastOfQueue() const {
     return !queue || queue->GetIndexOfItem(*data_->GetItem()) + 1 >= std::ssize(queue->GetContainer()->Children());
 }
 
-/// The queue arrives a moment after the timeline that names it.
+/// The queue arrives after the timeline that names it. Until then there may still be the one before.
 void RemoteVideoPlayerInteractiveViewModel::FollowQueue() {
     const MediaType type = data_->ContextualMediaType();
     if (type != MediaType::Video || !playback_ || !playback_->IsUpToDate()) return;
     const auto queue = RemotePlayQueueManager::Current()->GetPlayQueue(type);
     const auto item = queue ? queue->SelectedItem() : nullptr;
-    if (item && (queue != data_->GetPlayQueue() || KeyOf(item) != KeyOf(data_->GetItem())))
+    if (!item || !IsSameItem(playback_->Timeline(), *item)) return;
+    if (queue != data_->GetPlayQueue() || KeyOf(item) != KeyOf(data_->GetItem()))
         data_->ShowPlayQueue(queue, playback_->Timeline().mediaIndex);
 }
 

@@ -730,14 +730,99 @@ TEST_F(PlayThereTest, MusicThatAPlayerRefusesCanGoOnHere) {
 /// The player accepts connections, but never answers.
 TEST_F(PlayThereTest, APlayerThatHangsIsGivenUp) {
     Await(Players().SubscribeAsync(player));
+    den->ClearLog();
     den->Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    den->On("/player/playback/playMedia", HttpAnswer());
     Play("/library/sections/1/all?type=1", 3);
     ASSERT_TRUE(Got("playMedia"));
     program->clock.Stop();
-    program->clock.Advance(7s);  // no longer: the player need not confirm that it is disconnected
-    EXPECT_TRUE(Shows("Disconnected from Den: Your video could not start"));
-    EXPECT_TRUE(IsIdle());
+    program->clock.Advance(10s);
+    ASSERT_TRUE(Eventually([&] { return !den->Log("/resources").empty(); })) << "is it still there?";
+    program->clock.Advance(5s);
+    ASSERT_TRUE(Eventually([&] { return player->IsUnavailable(); }));
+    program->clock.Advance(1s);  // no longer: the player need not confirm that it is disconnected
+    EXPECT_TRUE(Shows("Disconnected from Den: The player is no longer available"));
     // The test ends while the question is still open.
+}
+
+/// The server of the media has to wake a disk, and the player answers only when it has got them.
+TEST_F(PlayThereTest, APlayerThatIsStillStartingIsWaitedFor) {
+    Await(Players().SubscribeAsync(player));
+    program->clock.Stop();
+    const auto pass = [&](int seconds) {  // leaves the player time to answer whether it is still there
+        for (int i = 0; i < seconds; ++i) {
+            program->clock.Advance(1s);
+            QTest::qWait(100);
+        }
+    };
+    for (const bool isInTime : {true, false}) {
+        den->ClearLog();
+        if (!isInTime) den->On("/player/playback/playMedia", HttpAnswer());  // never gets the media
+        den->Disturb("/player/playback/playMedia", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        Play("/library/sections/1/all?type=1", isInTime ? 3 : 5);
+        ASSERT_TRUE(Got("playMedia"));
+        pass(25);
+        EXPECT_EQ(Players().Player(), player);
+        EXPECT_FALSE(IsShown("Disconnected from Den"));
+        if (!isInTime) pass(6);
+        den->EndDisturbances();
+        if (isInTime) den->Release();
+        EXPECT_TRUE(isInTime ? Shows("Pause") : Shows("Disconnected from Den: Your video could not start"));
+        EXPECT_TRUE(IsIdle());
+        EXPECT_TRUE(isInTime || Got("stop")) << "it must not start when nobody expects that any more";
+    }
+}
+
+/// Until the player has got the new film, it tells about the last one, also under the number of a later command.
+TEST_F(PlayThereTest, TheLastFilmIsNotTakenForTheNextOne) {
+    const QString list = "/library/sections/1/all?type=1";
+    Manager().FindServer(attic.Identifier())->ActiveConnection()->accessToken = "jane";  // players get their own
+    Await(Players().SubscribeAsync(player));
+    Play(list, 3);
+    ASSERT_TRUE(Shows("Pause"));
+    ASSERT_TRUE(
+        Eventually([] { return RemotePlayQueueManager::Current()->GetPlayQueue(MediaType::Video) != nullptr; }));
+    den->On("/player/playback/playMedia", HttpAnswer());  // accepts the film, and reports nothing
+    attic.Disturb("/security/token", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    attic.ClearLog();
+    Play(list, 5);
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("/security/token").empty(); }));
+    const auto& data = PageAs<RemoteVideoPlayerPage>()->DataSource();
+    const auto film = data.GetItem();
+    const QString title = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list))->Children()[5]->GetTitle();
+    const auto last = *Players().LastTimeline();
+    const auto report = [&](TimelineDataContainer timelines) {
+        timelines.commandId = Preferences::Current()->GetNextRemoteControlCommandId();
+        Players().Receive(player->id, timelines);
+        QTest::qWait(100);  // no event shows that nothing changes
+        EXPECT_EQ(data.Title(), title);
+    };
+    report(last);  // the subscription was renewed
+    EXPECT_EQ(data.VideoPlayerStatus(), "Connecting…");
+
+    attic.EndDisturbances();
+    attic.Release();
+    ASSERT_TRUE(Got("playMedia", 2));
+    attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    auto next = last;
+    next.video->key = film->Get("key");
+    next.video->playQueueId = data.GetPlayQueue()->Id();
+    next.video->playQueueItemId = film->PlayQueueItemId();
+    next.video->containerKey = data.GetPlayQueue()->OriginatingContainerAddress();
+    report(next);  // its queue is still loading
+    attic.EndDisturbances();
+    attic.Release();
+}
+
+TEST_F(PlayThereTest, NobodyHereIsAskedWhenAnotherDeviceTakesControl) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Shows("Pause"));
+    emit EventManager::Current() -> hasRemoteControllerChanged(true);
+    EXPECT_TRUE(Shows("Disconnected from Den. Playback continues there."));
+    EXPECT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); }));
+    EXPECT_FALSE(IsShown("Would you like to play the video on this device?"));
+    EXPECT_EQ(Count("stop"), 0);
 }
 
 TEST_F(PlayThereTest, APlayerThatHangsTakesNoOtherAlong) {
@@ -750,7 +835,7 @@ TEST_F(PlayThereTest, APlayerThatHangsTakesNoOtherAlong) {
     ASSERT_TRUE(Got("playMedia"));
     program->clock.Stop();
     Await(Players().SubscribeAsync(other));
-    program->clock.Advance(7s);
+    program->clock.Advance(30s);
     EXPECT_EQ(Players().Player(), other);
 }
 
