@@ -104,10 +104,16 @@ protected:
             return !manager->IsBusy() && int(Songs().size()) == count;
         });
     }
+    /// Lets time pass until a run begins. In one step, every request that begins meanwhile would come too late, and
+    /// `AutomaticSync` would take the server for lost.
+    void Pass(Async::ManualClock& clock, std::chrono::minutes time) {
+        for (const auto end = clock.Uptime() + time; clock.Uptime() < end && !manager->IsBusy(); LetServerAnswer())
+            clock.Advance(5s);
+    }
     /// Lets time pass for `AutomaticSync`. False when it doesn't ask the server afterwards.
     bool AsksAfter(Async::ManualClock& clock, std::chrono::minutes time) {
         attic.ClearLog();
-        clock.Advance(time);
+        Pass(clock, time);
         const bool isAsked = Eventually([&] {
             clock.Advance(1s);
             LetServerAnswer();
@@ -733,7 +739,7 @@ TEST_F(SyncOperationTest, TriesAgainLaterWhenAServerHasFailed) {
         EXPECT_TRUE(AsksAfter(clock, 0min));
         for (int part = 0; part < 4; ++part) EXPECT_TRUE(AsksAfter(clock, 5min));
         EXPECT_EQ(Songs().size(), count - 1) << "the error may be for good: " << route;
-        clock.Advance(11min);
+        Pass(clock, 16min);
         EXPECT_TRUE(GoesOn(clock, count)) << route;
         automatic.reset();
     }
@@ -976,7 +982,7 @@ TEST_F(SyncOperationTest, BringsByItselfWhatItsServerHasNext) {
 
     const auto raise = [](auto& item) { item.options["Policy/value"] = "4"; };
     EXPECT_TRUE(attic.SyncLists()->Change(int(item.id), raise));  // as when a song was played on another device
-    clock.Advance(5min);
+    Pass(clock, 5min);
     EXPECT_TRUE(GoesOn(clock, 4));
 
     const auto next =
@@ -1038,7 +1044,7 @@ TEST_F(SyncOperationTest, BringsByItselfWhatIsNewThoughAnotherFileIsBroken) {
         return !manager->IsBusy() && !Await(process->localDatabase.GetLocalSyncErrorsAsync(broken.id)).empty();
     }));
     attic.EndDisturbances();
-    clock.Advance(10min);
+    Pass(clock, 10min);
     EXPECT_TRUE(Rests()) << "the user has to start it again";
     Want(1, 1);
     EXPECT_TRUE(GoesOn(clock, 2));

@@ -58,7 +58,10 @@ QString ToRelativeFriendlyString(const QDateTime& date, const QDateTime& now) {
         const auto rounded = std::lrint(count);
         return rounded > 1 ? many.arg(rounded) : one;
     };
-    if (days * 24 < 1.5) return QObject::tr("an hour ago");
+    const double minutes = days * 24 * 60;
+    if (minutes < 1) return QObject::tr("just now");
+    if (minutes < 59.5) return ago(minutes, QObject::tr("a minute ago"), QObject::tr("%1 minutes ago"));
+    if (minutes < 90) return QObject::tr("an hour ago");
     if (days < 1) return ago(days * 24, QObject::tr("an hour ago"), QObject::tr("%1 hours ago"));
     if (days < 2) return QObject::tr("yesterday");
     if (std::lrint(days) < 30) return ago(days, QObject::tr("yesterday"), QObject::tr("%1 days ago"));

@@ -10,6 +10,7 @@
 #include <Async/Together.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/TavuSyncItem.h>
 #include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -19,6 +20,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QScopeGuard>
 
@@ -72,6 +74,10 @@ SectionPageDataSource::SectionPageDataSource() {
     connect(playQueue_.get(), &PlayQueueableDataSource::selectionMarked, this, [this] {
         if (isListStale_ && !playQueue_->HasSelectedItems()) LogExceptionIfFaulted(LoadChosenAsync());
     });
+    // A run changes which copies this device has, and how many episodes of a show.
+    if (const auto* runs = SyncOperationManager::Current())
+        Platform::Listen(runs, &SyncOperationManager::idle, this,
+                         [this] { isListStale_ = isListStale_ || ListsCopies(); });
 }
 
 void SectionPageDataSource::OnPropertiesChanged() {
@@ -272,10 +278,12 @@ Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token to
 
 // View types.
 
+bool SectionPageDataSource::ListsCopies() const {
+    return mediaFilters_->IsSyncFilterEnabled() || (section_ && TavuClient::FromItem(*section_)->IsSecondaryServer());
+}
+
 bool SectionPageDataSource::IsAvailable(const Tavu::ViewType& viewType) const {
-    const bool isRestricted =
-        mediaFilters_->IsSyncFilterEnabled() || (section_ && TavuClient::FromItem(*section_)->IsSecondaryServer());
-    return !isRestricted || viewType.IsOnSecondaryServers();
+    return !ListsCopies() || viewType.IsOnSecondaryServers();
 }
 
 QStringList SectionPageDataSource::AvailableViewTypes() const {

@@ -156,6 +156,8 @@ private:
 
     using RowFactory = std::function<std::shared_ptr<SectionItemDataSource>(const std::shared_ptr<TavuNet::TavuItem>&)>;
     RowFactory MakeRowFactory() const;
+    /// Whether the page shows synced items, not those of a media server.
+    bool ListsCopies() const;
     bool IsIntersection(const QString& address) const;
     std::shared_ptr<Listing> MakeListing(const QString& address) const;
     std::shared_ptr<FetchedList> MakeList(const QString& address);

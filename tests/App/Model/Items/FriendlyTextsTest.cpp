@@ -33,7 +33,8 @@ TEST(FriendlyTexts, SayHowLongSomethingTakes) {
 TEST(FriendlyTexts, SayWhenSomethingWas) {
     const QDateTime now(QDate(2016, 3, 5), QTime(12, 0), Qt::UTC);
     const std::pair<std::chrono::seconds, const char*> cases[] = {
-        {10min, "an hour ago"},    {3h, "3 hours ago"},        {36h, "yesterday"},
+        {10s, "just now"},         {70s, "a minute ago"},      {10min, "10 minutes ago"},
+        {80min, "an hour ago"},    {3h, "3 hours ago"},        {36h, "yesterday"},
         {24h * 5, "5 days ago"},   {24h * 40, "a month ago"},  {24h * 45, "2 months ago"},
         {24h * 400, "a year ago"}, {24h * 800, "2 years ago"}, {-3h, "3 hours ago"},
     };

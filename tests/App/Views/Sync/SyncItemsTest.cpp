@@ -353,6 +353,39 @@ TEST_F(SyncItemsTest, LibrariesOfOneNameSayWhichServerTheyAreFrom) {
     EXPECT_EQ(servers.size(), 2) << "an album of each";
 }
 
+TEST_F(SyncItemsTest, ShowsHereCountTheirEpisodesAnewAfterARun) {
+    const auto shows = Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/2/all"));
+    const auto show = *std::ranges::find(shows->Children(), "The Varne Inquiry", &TavuItem::GetTitle);
+    const auto takeAlong = [&](int count) {
+        TavuSyncItem syncItem = SyncListManager::Current()->SyncItems().value(0);
+        syncItem.title = show->GetTitle();
+        syncItem.metadataType = TavuSyncItemMetadataType::Episode;
+        syncItem.serverId = attic.Identifier();
+        syncItem.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(show->Address()));
+        syncItem.SetLimit(SyncItemLimit{SyncItemLimitType::ByNumberOfItems, count});
+        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(syncItem));
+        SyncOperationManager::Current()->StartSync();
+        Await(SyncOperationManager::Current()->Work());
+    };
+    takeAlong(1);
+    Manager().SetPrimaryServer(Manager().SelfServer());
+    Press("Shows");
+    ASSERT_TRUE(Shows("The Varne Inquiry"));
+    auto& library = dynamic_cast<SectionPage&>(*PageNavigation::Current()).DataSource();
+    const auto countsEpisodes = [&](int count) {
+        return Eventually([&] {
+            const auto* tile = dynamic_cast<ITavuItemDataSource*>(library.ItemList()->ObjectAt(0));
+            return tile && tile->Item() && tile->Item()->Get<int>("leafCount") == count;
+        });
+    };
+    EXPECT_TRUE(countsEpisodes(1));
+    Press("The Varne Inquiry");
+    ASSERT_TRUE(Eventually([] { return dynamic_cast<ShowPage*>(PageNavigation::Current()); }));
+    takeAlong(3);
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(countsEpisodes(3));
+}
+
 /// The form for a sync item, without a window.
 struct SyncItemForm : testing::Test {
     ~SyncItemForm() override { process->End(); }
