@@ -33,10 +33,9 @@ TEST(FriendlyTexts, SayHowLongSomethingTakes) {
 TEST(FriendlyTexts, SayWhenSomethingWas) {
     const QDateTime now(QDate(2016, 3, 5), QTime(12, 0), Qt::UTC);
     const std::pair<std::chrono::seconds, const char*> cases[] = {
-        {10s, "just now"},         {70s, "a minute ago"},      {10min, "10 minutes ago"},
-        {80min, "an hour ago"},    {3h, "3 hours ago"},        {36h, "yesterday"},
-        {24h * 5, "5 days ago"},   {24h * 40, "a month ago"},  {24h * 45, "2 months ago"},
-        {24h * 400, "a year ago"}, {24h * 800, "2 years ago"}, {-3h, "3 hours ago"},
+        {10s, "just now"},          {70s, "a minute ago"},     {10min, "10 minutes ago"},  {80min, "an hour ago"},
+        {3h, "3 hours ago"},        {36h, "yesterday"},        {24h * 5, "5 days ago"},    {24h * 40, "a month ago"},
+        {24h * 45, "2 months ago"}, {24h * 400, "a year ago"}, {24h * 800, "2 years ago"}, {-3h, "3 hours ago"},
     };
     for (const auto& [age, text] : cases) EXPECT_EQ(ToRelativeFriendlyString(now.addSecs(-age.count()), now), text);
     EXPECT_EQ(ToFriendlyDate(now.date()), "05 Mar 2016");
