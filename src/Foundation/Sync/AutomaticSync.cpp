@@ -130,12 +130,11 @@ bool AutomaticSync::IsAtWork() const { return runs_.IsBusy() || IsExpecting(IsAw
 
 Async::Task<> AutomaticSync::WorkAsync(std::stop_token token) const {
     const auto& clock = Async::Clock::Current();
-    auto begin = clock.Uptime();
+    const auto begin = clock.Uptime();
     auto is = IsAwaited;
     while (true) {
         if (runs_.IsBusy()) {
             co_await runs_.Work();
-            begin = clock.Uptime();
             is = IsAwaited;
         }
         if (!IsExpecting(is) || clock.Uptime() - begin >= longestPreparation) co_return;

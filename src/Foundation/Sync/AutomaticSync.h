@@ -26,8 +26,7 @@ public:
 
     /// Whether a run is under way, or one may follow soon with what the servers have ready or prepare.
     bool IsAtWork() const;
-    /// Completes when no run is under way, and none will follow soon. A server that prepares files gets an hour for it,
-    /// and another one after each run.
+    /// Completes when no run is under way, and none will follow soon. A server that prepares files gets an hour for it.
     Async::Task<> WorkAsync(std::stop_token token) const;
 
 signals:

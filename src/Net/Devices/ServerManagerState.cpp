@@ -191,6 +191,11 @@ void TavuPlayerState::Members(Saved& saved) {
     saved("ProtocolVersion", protocolVersion);
 }
 
+void LastPrimaryServer::Members(Saved& saved) {
+    saved("Id", id);
+    saved("IsChosen", isChosen);
+}
+
 void TavuServerManagerState::Members(Saved& saved) {
     saved("FamilyServerId", familyServerId);
     saved("HomeUsers", homeUsers);

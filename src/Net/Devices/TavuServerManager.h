@@ -10,6 +10,7 @@ namespace TavuNet {
 
 class MyTavuSession;
 class TavuItem;
+struct LastPrimaryServer;
 struct TavuServerManagerState;
 struct TavuServerState;
 
@@ -233,7 +234,7 @@ private:
     const std::shared_ptr<MyTavuSession> session_;
     std::weak_ptr<void> discovery_;
     std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< typed in, or with choices
-    std::vector<std::pair<qint64, QString>> primaryServersOfAbsentUsers_;
+    std::vector<std::pair<qint64, LastPrimaryServer>> primaryServersOfAbsentUsers_;
     QString familyServerId_;  ///< the server that anybody used last, which is never this device
     bool isPageOpen_ = false;
     bool isFirstToAnswer_ = false;  ///< nobody chose the stored primary server: it was found first

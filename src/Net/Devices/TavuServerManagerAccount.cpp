@@ -42,8 +42,9 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
     const bool wasThere = HasUser(myTavuAccount_);
     if (isOther) {
         PutTypedInServersAside();
-        const QString last = LastPrimaryServerId();
-        if (wasThere && !last.isEmpty()) primaryServersOfAbsentUsers_.emplace_back(myTavuAccount_.id, last);
+        if (wasThere && !storedPrimaryServerId_.isEmpty())
+            primaryServersOfAbsentUsers_.emplace_back(myTavuAccount_.id,
+                                                      LastPrimaryServer{storedPrimaryServerId_, !isFirstToAnswer_});
     }
     myTavuAccount_ = account;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
@@ -51,7 +52,7 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
         ForgetRefusals();
         for (const Server& server : servers_) BringLibraryChoicesBack(*server);
         BringTypedInServersBack();
-        BringPrimaryServerBack(change);
+        if (change != AccountChange::Created) BringPrimaryServerBack(change);
     }
     DescribeAccount(account);
     edit.Tell([this, change] { emit myTavuAccountChanged(change); });
@@ -163,19 +164,19 @@ void TavuServerManager::ForgetUser(AccountChange change) {
         [](const TavuConnection& connection) { return connection.origin == ConnectionOrigin::MyTavu; });
 }
 
-/// All users find the server again that they used last. Others begin with the family's, but who has just signed in may
-/// have better ones: there the family's is only preferred among equals.
+/// All users find the server again that they used last. Others begin with the family's until one of their own answers.
+/// Who has just signed in may have better ones: there the family's is only preferred among equals.
 void TavuServerManager::BringPrimaryServerBack(AccountChange change) {
-    QString id = change == AccountChange::SignedIn ? QString() : familyServerId_;
+    LastPrimaryServer last{change == AccountChange::SignedIn ? QString() : familyServerId_, false};
     std::erase_if(primaryServersOfAbsentUsers_, [&](const auto& entry) {
         if (entry.first != myTavuAccount_.id) return false;
-        id = entry.second;
+        last = entry.second;
         return true;
     });
-    if (id != storedPrimaryServerId_) isFirstToAnswer_ = false;
-    StorePrimaryServer(id);
+    isFirstToAnswer_ = !last.isChosen;
+    StorePrimaryServer(last.id);
     // A server in the network stays when the user signs out.
-    if (myTavuAccount_.IsSignedIn() && PrimaryServerId() != id)
+    if (myTavuAccount_.IsSignedIn() && PrimaryServerId() != last.id)
         SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "another user has signed in");
 }
 

@@ -6,6 +6,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/Descriptions.h>
+#include <Net/Http/NetworkPlace.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Services/Timeouts.h>
 #include <Net/Tools/Cancellation.h>
@@ -242,8 +243,11 @@ void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::share
             merge(address, GetConnectionType(element, way, *device));
     if (!std::dynamic_pointer_cast<TavuServer>(device)) return;
     // The service may not know an address that works from here, such as that of a server in a container.
-    for (const QUrl& address : manager_.AddressesFromOthers(device->id))
-        if (!addresses.contains(address)) merge(address, TavuConnectionType::Local);
+    for (const QUrl& address : manager_.AddressesFromOthers(device->id)) {
+        const bool isAtHome = PlaceOf(address).value_or(NetworkPlace::Elsewhere) != NetworkPlace::Elsewhere;
+        if (!addresses.contains(address))
+            merge(address, isAtHome ? TavuConnectionType::Local : TavuConnectionType::Remote);
+    }
 }
 
 Async::Task<> MyTavuDiscovery::TestAsync(Listed listed, std::stop_token account) {

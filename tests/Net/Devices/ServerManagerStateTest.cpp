@@ -248,6 +248,27 @@ TEST(ServerManagerState, BringsAllUsersBackToTheirOwnServer) {
     SetSelfServerPort({});
 }
 
+TEST(ServerManagerState, BringsUsersToTheirOwnServerAlsoWhenOthersWereThereMeanwhile) {
+    TavuServerManager home;
+    const auto find = [&](const QString& id, ConnectionOwnership ownership) {
+        const auto way = Way(qPrintable("https://" + id + ".example"));
+        way->origin = ConnectionOrigin::MyTavu;
+        way->ownership = ownership;
+        home.MergeConnection(std::make_shared<TavuServer>(id), way);
+        home.FindServer(id)->ActiveConnection()->SetConnectionState(ConnectionState::Available);
+        home.SelectBestPrimaryServer();
+        return home.PrimaryServerId();
+    };
+    home.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn);
+    EXPECT_EQ(find("barn", ConnectionOwnership::Shared), "barn") << "her own is off";
+    home.SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
+    EXPECT_EQ(find("barn", ConnectionOwnership::Shared), "barn");
+    home.SetPrimaryServer(home.FindServer("barn"));
+    home.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::Switched);
+    EXPECT_EQ(find("barn", ConnectionOwnership::Shared), "barn");
+    EXPECT_EQ(find("attic", ConnectionOwnership::Owned), "attic") << "she did not choose the other";
+}
+
 TEST(ServerManagerState, SkipsOnlyWhatItCannotRead) {
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
     const QByteArray connection = "<TavuConnectionState><Address>http://10.0.0.5:32400</Address></TavuConnectionState>";

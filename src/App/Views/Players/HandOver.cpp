@@ -13,6 +13,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/RemoteControl/RemoteControlClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -21,7 +22,6 @@
 namespace Tavu {
 
 using namespace TavuNet;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -30,7 +30,7 @@ const QString toPlayerOrigin = QStringLiteral("companion");
 const QString fromPlayerOrigin = QStringLiteral("fallback");
 
 /// How long a player may take to show what it was told to.
-constexpr auto longestStart = 10s;
+constexpr auto longestStart = RemoteControlClient::LongestStart;
 
 using Start = PlayQueuePageNavigationParams;
 /// Everything that is handed over, in the order in which it starts on the other device.

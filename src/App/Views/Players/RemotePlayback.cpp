@@ -234,16 +234,16 @@ Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
         if (start.queue) ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*start.queue);
     } catch (const TavuException& failure) {
         playbackLog.Failed("casting {0}", kind);
-        // The user has chosen something else, or has left: then the player may have got something else by now.
-        if (end.stop_requested() || replaced.stop_requested() || Token().stop_requested()) co_return;
-        busy_.reset();
-        auto& players = *PlayerSubscriptionManager::Current();
-        if (players.Player() != Player()) co_return;
         const bool hasAnswered = dynamic_cast<const TavuHttpException*>(&failure) != nullptr;
+        // The user has chosen something else, or has left: then the player may have got something else by now.
+        const bool hasUserLeft = Token().stop_requested() && !hasAnswered;
+        if (end.stop_requested() || replaced.stop_requested() || hasUserLeft) co_return;
+        busy_.reset();
         if (!hasAnswered && isUpToDate_ && IsPlaying()) co_return;  // only the answer was lost
         // Without an answer, the player may still start. It carries out one command after the other, so it stops then.
         if (isSent && !hasAnswered) LogExceptionIfFaulted(TrySendPlaybackCommandAsync(Player(), type_, "stop"));
-        LogExceptionIfFaulted(players.GiveUpAsync(failure, start.failure));
+        auto& players = *PlayerSubscriptionManager::Current();
+        if (players.Player() == Player()) LogExceptionIfFaulted(players.GiveUpAsync(failure, start.failure));
     }
 }
 
