@@ -55,7 +55,8 @@ TavuMetricsUserInteractionMode InputMode::LastInteraction() {
 InputMode::InputMode() { QCoreApplication::instance()->installEventFilter(this); }
 
 void InputMode::ShowFocusForRemoteControl() {
-    if (Preferences::Current()->RemoteControlFriendlyInterface()) SetKeyboardInUse(true);
+    const auto* preferences = Preferences::Current();  // null in programs that only show some controls
+    if (preferences && preferences->RemoteControlFriendlyInterface()) SetKeyboardInUse(true);
 }
 
 void InputMode::ReturnFocus(QQuickItem* before) {

@@ -285,17 +285,18 @@ TEST_F(MyTavuSessionTest, GoesOnWithANewAccessToken) {
 
 TEST_F(MyTavuSessionTest, AsksTwiceBeforeItTellsThatTheTokenIsRefused) {
     SignIn("jane", "harbour");
-    const std::function<void()> roads[] = {
-        [&] { EXPECT_FALSE(Await(session.TryRefreshMyTavuAccountAsync())); },
-        [&] { EXPECT_FALSE(Discover()); },
-        [&] {
-            EXPECT_THROW(Await(session.GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
-                         TavuHttpException);
-        },
+    const std::pair<const char*, std::function<void()>> roads[] = {
+        {"/users/account.xml", [&] { EXPECT_FALSE(Await(session.TryRefreshMyTavuAccountAsync())); }},
+        {"/tms/resources.xml", [&] { EXPECT_FALSE(Discover()); }},
+        {"/api/home/users",
+         [&] {
+             EXPECT_THROW(Await(session.GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
+                          TavuHttpException);
+         }},
     };
-    for (const auto& ask : roads) {
+    for (const auto& [address, ask] : roads) {
         std::atomic isFirst = true;
-        service.Disturb("**", [&](HttpAnswer& answer) {
+        service.Disturb(address, [&](HttpAnswer& answer) {
             if (isFirst.exchange(false)) answer = AccountService::Refusal(401, "Who?");
         });
         service.ClearLog();
@@ -307,7 +308,7 @@ TEST_F(MyTavuSessionTest, AsksTwiceBeforeItTellsThatTheTokenIsRefused) {
     EXPECT_EQ(refusals, 0) << "the service was mistaken for a moment";
 
     service.EndSessions("jane");
-    for (int expected = 1; const auto& ask : roads) {
+    for (int expected = 1; const auto& [address, ask] : roads) {
         ask();
         EXPECT_TRUE(Eventually([&] { return refusals == expected; }));
         ++expected;

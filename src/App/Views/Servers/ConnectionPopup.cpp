@@ -32,8 +32,8 @@ Async::Task<> ConnectionPopup::SendAsync() {
             co_await AddServerAddressAsync(host_, port_, serverId_, AppLifetimeStatus::Current()->CancellationToken());
         QString reason;
         TavuNet::CanBePrimaryServer(*manager, *server, reason);
-        if (std::ranges::find(known, server) != known.end()) knownServer_ = server;
-        else if (!reason.isEmpty())  // it is in the list of servers now, but does not become the primary one
+        if (reason.isEmpty() || std::ranges::find(known, server) != known.end()) server_ = server;
+        else  // it is in the list of servers now, but cannot be shown
             Toast::Show({.type = MessageType::Error, .content = tr("Can’t use %1. %2.").arg(server->name, reason)});
     } catch (const WrongPortException&) {
         isPortWrong_ = true;

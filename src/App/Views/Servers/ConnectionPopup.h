@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// Asks for the address of a media server, and adds the server when it answers there. The outcome is the server if it
-/// was known before, so that the caller can lead the user to it; else null.
+/// Asks for the address of a media server, and adds the server when it answers there. The outcome is the server, so
+/// that the caller can lead the user to it; null when there is none, or when it is new and cannot be used.
 class ConnectionPopup : public ModalDialog<std::shared_ptr<TavuNet::TavuServer>, FormPopup> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -31,7 +31,7 @@ protected:
     /// Whether both fields are filled in, and differ from the edited address.
     bool IsComplete() const override;
     Async::Task<> SendAsync() override;
-    std::shared_ptr<TavuNet::TavuServer> GetOutcome() const override { return knownServer_; }
+    std::shared_ptr<TavuNet::TavuServer> GetOutcome() const override { return server_; }
 
 private:
     const QString action_;
@@ -41,7 +41,7 @@ private:
     QString startingHost_;
     QString startingPort_;
     bool isPortWrong_ = false;
-    std::shared_ptr<TavuNet::TavuServer> knownServer_;
+    std::shared_ptr<TavuNet::TavuServer> server_;
 };
 
 }  // namespace Tavu

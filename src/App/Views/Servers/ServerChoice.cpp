@@ -217,8 +217,8 @@ void ServerChoice::SelectServer(const QString& id) {
 void ServerChoice::AddServer() { LogExceptionIfFaulted(AddServerAsync()); }
 
 Async::Task<> ServerChoice::AddServerAsync() {
-    const Server known = co_await Async::Make<ConnectionPopup>(tr("Add a new server"))->ShowAsync(Token());
-    if (known) SelectServer(known->id);
+    const Server added = co_await Async::Make<ConnectionPopup>(tr("Add a new server"))->ShowAsync(Token());
+    if (added) SelectServer(added->id);
 }
 
 void ServerChoice::OpenClosedServer() {

@@ -81,11 +81,11 @@ void ServersPage::AddServer() { LogExceptionIfFaulted(AddServerAsync()); }
 
 Async::Task<> ServersPage::AddServerAsync() {
     if (!CanShowPopup()) co_return;
-    const auto known = co_await Async::Make<ConnectionPopup>(tr("Add a new server"))->ShowAsync(PageScope().Token());
+    const auto added = co_await Async::Make<ConnectionPopup>(tr("Add a new server"))->ShowAsync(PageScope().Token());
     DataSource().ShowKnownServers();
     const auto& rows = DataSource().Items();
-    const auto row = std::ranges::find(rows, known, [](const auto& each) { return each->Shown(); });
-    if (known && row != rows.end()) rowCommands_->Choose(row->get());
+    const auto row = std::ranges::find(rows, added, [](const auto& each) { return each->Shown(); });
+    if (added && row != rows.end()) rowCommands_->Choose(row->get());
 }
 
 void ServersPage::EditServer() {

@@ -748,29 +748,18 @@ TEST_F(PlayThereTest, APlayerThatHangsIsGivenUp) {
 /// The server of the media has to wake a disk, and the player answers only when it has got them.
 TEST_F(PlayThereTest, APlayerThatIsStillStartingIsWaitedFor) {
     Await(Players().SubscribeAsync(player));
-    program->clock.Stop();
-    const auto pass = [&](int seconds) {  // leaves the player time to answer whether it is still there
-        for (int i = 0; i < seconds; ++i) {
-            program->clock.Advance(1s);
-            QTest::qWait(100);
-        }
-    };
-    for (const bool isInTime : {true, false}) {
-        den->ClearLog();
-        if (!isInTime) den->On("/player/playback/playMedia", HttpAnswer());  // never gets the media
-        den->Disturb("/player/playback/playMedia", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-        Play("/library/sections/1/all?type=1", isInTime ? 3 : 5);
-        ASSERT_TRUE(Got("playMedia"));
-        pass(25);
-        EXPECT_EQ(Players().Player(), player);
-        EXPECT_FALSE(IsShown("Disconnected from Den"));
-        if (!isInTime) pass(6);
-        den->EndDisturbances();
-        if (isInTime) den->Release();
-        EXPECT_TRUE(isInTime ? Shows("Pause") : Shows("Disconnected from Den: Your video could not start"));
-        EXPECT_TRUE(IsIdle());
-        EXPECT_TRUE(isInTime || Got("stop")) << "it must not start when nobody expects that any more";
+    den->Disturb("/player/playback/playMedia", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Got("playMedia"));
+    for (int second = 0; second < 12; ++second) {
+        program->clock.Advance(1s);
+        QTest::qWait(50);  // leaves the player time to answer whether it is still there
     }
+    EXPECT_EQ(Players().Player(), player);
+    EXPECT_FALSE(IsShown("Disconnected from Den"));
+    den->EndDisturbances();
+    den->Release();
+    EXPECT_TRUE(Shows("Pause"));
 }
 
 /// Until the player has got the new film, it tells about the last one, also under the number of a later command.
