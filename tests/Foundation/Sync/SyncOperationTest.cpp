@@ -99,7 +99,7 @@ protected:
     /// Whether automatic runs download the songs as time passes.
     bool GoesOn(Async::ManualClock& clock, int count = 1) {
         return Eventually([&] {
-            if (!manager->IsBusy()) clock.Advance(1s);
+            if (!manager->IsBusy()) clock.Advance(3s);
             LetServerAnswer();
             return !manager->IsBusy() && int(Songs().size()) == count;
         });
