@@ -183,13 +183,6 @@ void PageFocus::ComeBackTo(std::any& lastPlace, ScrollPositionBackState::Seen se
     if (auto* back = std::any_cast<ScrollPositionBackState>(&lastPlace)) back->seen = std::move(seen);
 }
 
-void PageFocus::ComeBackTo(std::any& lastPlace, const ListModel& list, int row) {
-    auto* back = std::any_cast<ScrollPositionBackState>(&lastPlace);
-    if (!back) return;
-    for (auto& saved : back->lists)
-        if (saved.selected.model() == &list) saved = {.path = saved.path, .selected = list.index(row)};
-}
-
 void PageFocus::OnFocusChanged() {
     const QQuickItem* focused = host_.window()->activeFocusItem();
     if (IsFocusFree()) Wait();
