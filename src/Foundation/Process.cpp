@@ -143,7 +143,9 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);
     if (role == ProcessRole::Window)
         QObject::connect(&*serverManager, &Manager::myTavuAccountChanged, preferences.get(),
-                         [this] { preferences->IsAccountLocked.Set(serverManager->MyTavuAccount().isLocked); });
+                         [&manager = *serverManager, &settings = *preferences] {
+                             settings.IsAccountLocked.Set(manager.MyTavuAccount().isLocked);
+                         });
     serverStorage = Async::Make<ServerManagerStorage>(*serverManager);
     syncStorage = Async::Make<SyncStorage>(*preferences);
     syncLists = Async::Make<SyncListManager>(*preferences, *serverManager, *syncStorage, localDatabase);

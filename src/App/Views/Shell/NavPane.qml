@@ -232,7 +232,6 @@ Item {
 
                 anchors { left: parent.left; right: pane.compact ? parent.right : settings.left; top: parent.top }
                 height: Theme.control
-                focusPolicy: Qt.TabFocus
                 visible: foot.hasAccount
                 text: users.activeUser?.title ?? (users.isSignedIn ? "" : qsTr("Sign in"))
                 Accessible.name: !users.isSignedIn ? text
