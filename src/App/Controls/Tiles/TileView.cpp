@@ -191,7 +191,10 @@ void TileView::Relayout() {
 
 void TileView::OnRowsChanged() {
     const int nearest = std::min(std::max(current_, 0), Count() - 1);
-    MoveCurrent(currentRow_.isValid() ? currentRow_.row() : nearest);
+    // Until a tile is chosen, the focus belongs to whichever comes first. It stays with its tile when the user has
+    // scrolled away, since a new focus would scroll back.
+    const bool isAtBeginning = current_ == 0 && !rangeStart_.isValid() && (!hasActiveFocus() || inSight_.Has(0));
+    MoveCurrent(currentRow_.isValid() && !isAtBeginning ? currentRow_.row() : nearest);
     Relayout();
 }
 

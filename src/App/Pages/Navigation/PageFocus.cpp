@@ -183,6 +183,13 @@ void PageFocus::ComeBackTo(std::any& lastPlace, ScrollPositionBackState::Seen se
     if (auto* back = std::any_cast<ScrollPositionBackState>(&lastPlace)) back->seen = std::move(seen);
 }
 
+void PageFocus::ComeBackTo(std::any& lastPlace, const ListModel& list, int row) {
+    auto* back = std::any_cast<ScrollPositionBackState>(&lastPlace);
+    if (!back) return;
+    for (auto& saved : back->lists)
+        if (saved.selected.model() == &list) saved = {.path = saved.path, .selected = list.index(row)};
+}
+
 void PageFocus::OnFocusChanged() {
     const QQuickItem* focused = host_.window()->activeFocusItem();
     if (IsFocusFree()) Wait();
@@ -337,6 +344,7 @@ ScrollPositionBackState PageFocus::GetPosition() const {
         const PageList list(item);
         if (list && list.CurrentIndex() >= 0) position.lists.push_back(ToPosition(list, view_));
         if (!item->inherits("QQuickFlickable")) continue;
+        if (item->metaObject()->indexOfMethod("finishSlide()") >= 0) QMetaObject::invokeMethod(item, "finishSlide");
         const QPointF content(item->property("contentX").toReal(), item->property("contentY").toReal());
         position.scrollers.push_back({ItemPath(view_, *item), content - BeginningOf(*item), SavePlace(*item)});
     }

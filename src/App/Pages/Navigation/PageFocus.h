@@ -54,6 +54,9 @@ public:
     /// When the user comes back to `lastPlace`, this item gets the focus, if it is in the same list as the one that he
     /// opened there.
     static void ComeBackTo(std::any& lastPlace, ScrollPositionBackState::Seen seen);
+    /// When the user comes back to `lastPlace`, `list` is at this row instead of the one where he left it; at its
+    /// beginning for -1. Another list that had the focus keeps it.
+    static void ComeBackTo(std::any& lastPlace, const ListModel& list, int row);
 
     // Requests of the page: see the functions of the same names in `PageBase`.
 

@@ -1,6 +1,7 @@
 #include "MainPageDataSource.h"
 
 #include <App/Model/Lists/ItemRows.h>
+#include <App/Pages/Navigation/PageFocus.h>
 #include <App/Pages/PageBase.h>
 #include <App/Window/StartMarks.h>
 #include <Async/Clock.h>
@@ -169,6 +170,10 @@ void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewC
 void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
     hasPlayed_ = true;
     PageDataSource::OnItemViewed(item, offset);
+    // What was watched last comes first in its row, so the user finds it there when he returns.
+    for (const auto& hub : *hubs_)
+        if (Page() && item->IsVideoItem() && hub->IsContinueWatching())
+            PageFocus::ComeBackTo(Page()->lastPlace, hub->Tiles(), GetMatchingRow(hub->Tiles(), *item));
     if (IsInRow(*item, &TavuHubDataSource::IsContinueWatching)) RefreshLater();
 }
 

@@ -156,6 +156,72 @@ TEST_F(HomePage, IsFoundAgainWithARowAtItsEnd) {
     EXPECT_TRUE(Eventually([&] { return scroller()->property("contentX").toDouble() == end; }));
 }
 
+TEST_F(HomePage, LeadsBackToWhatWasWatchedLast) {
+    std::vector films{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+    const auto toXml = [](int film) {
+        return QString("<Video type='movie' ratingKey='%1' key='/library/metadata/%1' title='Film %1'/>").arg(film);
+    };
+    const auto answer = [&] {
+        QString row;
+        for (const int film : films) row += toXml(film);
+        const QString others = toXml(101) + toXml(102) + toXml(103);
+        server->On("/hubs", HttpAnswer::Xml(("<MediaContainer><Hub hubIdentifier='home.continue' type='movie' "
+                                             "title='Continue watching'>" +
+                                             row + "</Hub><Hub hubIdentifier='home.movies' type='movie' title='New'>" +
+                                             others + "</Hub></MediaContainer>")
+                                                .toUtf8()));
+    };
+    const auto tiles = [&](const char* heading) {
+        const QQuickItem* row = Find(heading);
+        while (!row->property("tiles").isValid()) row = row->parentItem();
+        return row->property("tiles").value<TileView*>();
+    };
+    const auto focused = [&] {
+        const auto* tile = Window().activeFocusItem()->property("item").value<QObject*>();
+        return tile ? tile->property("title").toString() : QString();
+    };
+    answer();
+    Open();
+    const struct {
+        const char* what;
+        const char* row;
+        int tile;     ///< had the focus
+        int watched;  ///< 0 for none
+        Qt::Key wayBack;
+        const char* expected;
+    } cases[] = {
+        {"a new film, and Home", "Continue watching", 0, 21, Qt::Key_F12, "Film 21"},
+        {"a new film", "Continue watching", 9, 22, Qt::Key_Escape, "Film 22"},
+        {"a film of the row", "Continue watching", 9, 3, Qt::Key_Escape, "Film 3"},
+        {"a new film, from another row", "New", 1, 23, Qt::Key_Escape, "Film 102"},
+        {"nothing", "Continue watching", 9, 0, Qt::Key_Escape, "Film 7"},
+    };
+    for (const auto& [what, row, tile, watched, wayBack, expected] : cases) {
+        SCOPED_TRACE(what);
+        tiles(row)->SetCurrentIndex(tile);
+        tiles(row)->CurrentTile()->forceActiveFocus();
+        Window().grabWindow();
+        Press("Movies");
+        ASSERT_TRUE(Eventually([&] { return !IsShown("Continue watching"); }));
+        if (watched) {
+            std::erase(films, watched);
+            films.insert(films.begin(), watched);
+            answer();
+            const auto client = TavuNet::TavuClient::FromPrimaryServer();
+            const QString played = "<MediaContainer>" + toXml(watched) + "</MediaContainer>";
+            emit program->process.events.itemViewed(
+                TavuNet::TavuContainer::FromXml(client, "/", played.toUtf8())->Children().front(), 10min);
+        }
+        QTest::keyClick(&Window(), wayBack);
+        ASSERT_TRUE(Shows("Continue watching"));
+        EXPECT_TRUE(Eventually([&] { return Titles().front() == QString("Film %1").arg(films.front()); }));
+        EXPECT_TRUE(Eventually([&] { return focused() == expected; })) << focused().toStdString();
+        const auto* scroller = tiles("Continue watching")->parentItem()->parentItem();
+        if (watched)
+            EXPECT_TRUE(Eventually([&] { return scroller->property("contentX") == scroller->property("begin"); }));
+    }
+}
+
 TEST_F(HomePage, GoesToTheNextServer) {
     StandIn::MediaServer cabin({.address = "127.0.0.3"}, {.name = "Cabin"});
     cabin.On("/hubs", HttpAnswer::Xml(R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="In the cabin"
