@@ -726,8 +726,9 @@ TEST_F(OfflineMarks, AreSentSoonAfterAShortServerErrorThoughItWasTriedOften) {
         Wait();
     }
     attic.On("/:/scrobble", HttpAnswer());
-    for (int waits = 0; waits < 7; ++waits) Wait();
-    EXPECT_FALSE(AreMarksWaiting());
+    auto waited = 0s;
+    for (; AreMarksWaiting() && waited < 4min; waited += 10s) Wait();
+    EXPECT_LT(waited, 2min) << "the first pause is a minute long, and the next ones are longer";
 }
 
 TEST_F(OfflineMarks, OfEarlyVersionsBelongToTheOwnerOnceHeIsKnown) {
