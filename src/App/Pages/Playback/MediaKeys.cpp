@@ -68,9 +68,11 @@ bool IsMusicPlaying() {
     return music && music->IsPlaying();
 }
 
-/// Shortcuts `WithMusic` work on every page while music plays. Otherwise Ctrl+T plays the trailer of a film.
-bool Holds(Where where, const IPageBase& page) {
-    return where == Where::Anywhere || page.IsMediaPlayerPage() || (where == Where::WithMusic && IsMusicPlaying());
+/// Shortcuts `WithMusic` work on every page while music plays. Otherwise Ctrl+T plays the trailer of a film. `page` is
+/// null until the user has signed in.
+bool Holds(Where where, const IPageBase* page) {
+    if (where == Where::Anywhere || !page) return where == Where::Anywhere;
+    return page->IsMediaPlayerPage() || (where == Where::WithMusic && IsMusicPlaying());
 }
 
 struct MediaShortcut {
@@ -132,13 +134,16 @@ constexpr auto silencing =
 /// `type` says which player is meant.
 Async::Task<> CarryOutAsync(MediaCommand command, Target::Type type) {
     auto* page = dynamic_cast<Target*>(PageNavigation::Current());
-    if (!page) co_return;
-    if (TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked) {
-        // While the user's PIN is asked for, people may only silence what plays.
+    if (!page || TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked) {
+        // Until the user has signed in or entered the PIN, people may only silence what plays.
         if (!command.order || !silencing.Has(*command.order)) co_return;
         command = MediaCommands::pause;
     }
     mediaKeysLog.Verbose("{0} pressed", command.button);
+    if (!page) {  // music may have gone on since the window was closed
+        if (auto* music = IMusicPlayer::Current()) music->Obey(*command.order);
+        co_return;
+    }
     try {
         co_await (command.order ? page->ObeyAsync(*command.order, type) : command.go(*page));
     } catch (const std::exception&) {
@@ -180,16 +185,16 @@ MediaKeys::MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls&
 
 bool MediaKeys::OnKey(const QKeyEvent& event) {
     const auto* page = PageNavigation::Current();
-    if (event.type() != QEvent::KeyPress || !page) return false;
-    if (event.key() == Qt::Key_Space && page->HasChoice()) return false;
+    if (event.type() != QEvent::KeyPress) return false;
+    if (event.key() == Qt::Key_Space && page && page->HasChoice()) return false;
     const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
     const auto shortcut = std::ranges::find_if(mediaShortcuts, [&](const MediaShortcut& known) {
-        return known.key == event.key() && known.modifiers == modifiers && Holds(known.where, *page);
+        return known.key == event.key() && known.modifiers == modifiers && Holds(known.where, page);
     });
     if (shortcut == std::end(mediaShortcuts)) return false;
     if (event.isAutoRepeat()) return true;
-    const auto type =
-        IsForMusic(shortcut->command, *page, pausedOn_) ? Target::Type(TavuNet::MediaType::Music) : std::nullopt;
+    const bool isForMusic = page && IsForMusic(shortcut->command, *page, pausedOn_);
+    const auto type = isForMusic ? Target::Type(TavuNet::MediaType::Music) : std::nullopt;
     TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command, type));
     return true;
 }

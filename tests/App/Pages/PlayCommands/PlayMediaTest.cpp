@@ -4,6 +4,7 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/NavigationObjects.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Account/SwitchHomeUserAccountPopup.h>
 #include <App/Views/Home/MainPage.h>
@@ -477,4 +478,26 @@ TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
     for (const auto button : {Platform::MediaControls::Button::Next, Platform::MediaControls::Button::Pause})
         emit Platform::MediaControls::Current() -> pressed(button);
     EXPECT_EQ(commands, (QStringList{"pause", "pause"})) << "without the PIN, people may only silence what plays";
+}
+
+TEST_F(PlayMediaTest, SilencesMusicBeforeAnybodyHasSignedIn) {
+    struct Music : IMusicPlayer {
+        Music() : IMusicPlayer(Place::ThisDevice) {}
+        bool IsAvailable() const override { return false; }  // the server may not have sent its queue yet
+        bool IsPlaying() const override { return true; }
+        void SetMuted(bool) override {}
+        TimelineData GetMediaTimelineData(TimelineDataTargets) const override { return {}; }
+        void CarryOut(const PlayerOrder::Any& order) override {
+            ++(std::holds_alternative<PlayerOrder::Pause>(order) ? pauses : others);
+        }
+        int pauses = 0, others = 0;
+    } music;
+    PageNavigation::SetCurrentPage(nullptr, {});  // as while the first page asks who is watching
+    for (const int key : {Qt::Key_MediaTogglePlayPause, Qt::Key_MediaPause, Qt::Key_MediaStop, Qt::Key_MediaNext,
+                          Qt::Key_ChannelUp, Qt::Key_Space}) {
+        QKeyEvent event(QEvent::KeyPress, key, {});
+        QCoreApplication::sendEvent(&Window(), &event);
+    }
+    EXPECT_EQ(music.pauses, 3);
+    EXPECT_EQ(music.others, 0);
 }
