@@ -6,6 +6,8 @@
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <cmath>
+
 namespace Tavu {
 
 using namespace std::chrono_literals;
@@ -63,7 +65,8 @@ void BackgroundAudioElement::OnEnd(const mpv_event_end_file& end) {
 
 void BackgroundAudioElement::SetVolume(double volume) {
     volume_ = volume;
-    if (mpv_) mpv_->Set("volume", QByteArray::number(volume * 100));
+    // libmpv's volume is cubic: 50 % is an eighth of the amplitude.
+    if (mpv_) mpv_->Set("volume", QByteArray::number(std::cbrt(volume) * 100));
 }
 
 void BackgroundAudioElement::FadeOut() {
