@@ -18,7 +18,6 @@ class PlayQueuePopup : public ModalDialog<std::monostate> {
     QML_ANONYMOUS
     Q_PROPERTY(Tavu::PlayQueuePageDataSource* list READ List CONSTANT)
     Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ ProgressBar CONSTANT)
-    Q_PROPERTY(bool beginsAtHeading MEMBER beginsAtHeading CONSTANT)
 
 public:
     /// Without a playlist, the popup shows the present queue.
@@ -27,10 +26,6 @@ public:
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/PlayQueues/PlayQueuePopup.qml"); }
     bool IsLightDismissEnabled() const override { return true; }
     PlayQueuePageDataSource* List() const { return list_.get(); }
-
-    /// Gives the focus to the heading instead of the first item. For a playlist that the user has not asked to see:
-    /// another press of Enter would play it in place of what is playing.
-    bool beginsAtHeading = false;
 
 protected:
     void OnPopupOpening() override;

@@ -37,6 +37,7 @@ PopupFrame {
     ]
 
     PlainText {
+        id: nothing
         width: parent.width
         visible: frame.list.isDataLoaded && !frame.busy && frame.list.items.count === 0
         text: frame.list.isPlaylist ? qsTr("This playlist is empty.") : qsTr("This queue is empty.")
@@ -45,13 +46,10 @@ PopupFrame {
         wrapMode: Text.Wrap
     }
     PlayQueueLines {
-        id: lines
         width: parent.width
         list: frame.list
         focus: true
-        Component.onCompleted: {
-            const start = frame.popup.beginsAtHeading ? frame.headingText : lines
-            start.forceActiveFocus(Qt.PopupFocusReason)
-        }
+        visible: !nothing.visible              // an empty list would keep the focus from the buttons
+        Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
     }
 }

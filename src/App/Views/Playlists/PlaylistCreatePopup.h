@@ -16,7 +16,7 @@ class PlaylistCreatePopup : public ModalDialog<std::monostate> {
 
 public:
     explicit PlaylistCreatePopup(std::shared_ptr<PlaylistAddition> addition) : addition_(std::move(addition)) {
-        connect(addition_.get(), &PlaylistAddition::completed, this, &ModalDialogBase::Close);
+        connect(addition_.get(), &PlaylistAddition::completed, this, &PlaylistCreatePopup::CloseByItself);
     }
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Playlists/PlaylistCreatePopup.qml"); }

@@ -19,7 +19,7 @@ class PlaylistPopup : public ModalDialog<PlaylistPopupOutcome> {
 public:
     PlaylistPopup(std::shared_ptr<PlaylistPopupDataSource> dataSource, std::shared_ptr<PlaylistAddition> addition)
         : dataSource_(std::move(dataSource)), addition_(std::move(addition)) {
-        connect(addition_.get(), &PlaylistAddition::completed, this, &ModalDialogBase::Close);
+        connect(addition_.get(), &PlaylistAddition::completed, this, &PlaylistPopup::CloseByItself);
     }
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Playlists/PlaylistPopup.qml"); }

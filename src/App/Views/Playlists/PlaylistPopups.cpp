@@ -18,15 +18,12 @@ void PlaceAt(ModalDialogBase& popup, const QRectF& place) {
     popup.horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
 }
 
-enum class Opening { Asked, AfterAddition };
-
-void OpenPlaylist(PageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile, Opening opening) {
+void OpenPlaylist(PageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) {
     // Photos have no play queue, so they are shown like those of an album.
     if (playlist->GetEnum<TavuNet::PlaylistType>("playlistType") == TavuNet::PlaylistType::Photo)
         return TavuNet::LogExceptionIfFaulted(
             page.NavigateSafelyAsync(NavigationPage::GenericContainerPage, std::move(playlist)));
     const auto popup = Async::Make<PlayQueuePopup>(page, std::move(playlist));
-    popup->beginsAtHeading = opening == Opening::AfterAddition;
     PlaceAt(*popup, tile);
     TavuNet::LogExceptionIfFaulted(popup->ShowAsync(page.PageScope().Token()));
 }
@@ -49,7 +46,7 @@ Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, std::s
     }
     if (outcome == PlaylistPopupOutcome::CreatePlaylist)
         co_await Async::Make<PlaylistCreatePopup>(addition)->ShowAsync(visit);
-    if (addition->Result()) OpenPlaylist(page, addition->Result(), {}, Opening::AfterAddition);
+    if (addition->Result()) OpenPlaylist(page, addition->Result(), {});
 }
 
 /// Reports a failure that occurs after the user has closed the popups.
@@ -65,7 +62,7 @@ Async::Task<> TellOfFailureAsync(std::shared_ptr<PlaylistAddition> addition, Asy
 }  // namespace
 
 void PlaylistPopups::Open(IPageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) {
-    if (auto* shown = dynamic_cast<PageBase*>(&page)) OpenPlaylist(*shown, std::move(playlist), tile, Opening::Asked);
+    if (auto* shown = dynamic_cast<PageBase*>(&page)) OpenPlaylist(*shown, std::move(playlist), tile);
 }
 
 void PlaylistPopups::AddToPlaylist(PageBase& page, PlaylistContent content, const QRectF& place) {

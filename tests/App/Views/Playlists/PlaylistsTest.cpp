@@ -129,14 +129,15 @@ TEST_F(PlaylistsTest, OneThatOpensAfterAnAdditionPlaysOnlyWhenAsked) {
     Press("Play queue");
     Press("Add to Playlist");
     ASSERT_TRUE(Shows("By the sea"));
+    program->clock.Stop();  // a busy machine answers late
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Shows("Delete playlist"));
-    const auto* list = PopupHost::Current()->Find<PlayQueuePopup>()->List();
-    ASSERT_TRUE(Eventually([&] { return list->IsDataLoaded() && IsShown("Shuffle"); }));
+    ASSERT_TRUE(Eventually([&] { return qobject_cast<Tile*>(Window().activeFocusItem()) != nullptr; }));
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(IsShown("Delete playlist")) << "a second press was not meant for a song";
     EXPECT_TRUE(server.Log("POST /playQueues").empty());
-    QTest::keyClick(&Window(), Qt::Key_Down);
+    program->clock.Run();
+    program->clock.Advance(1s);
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Eventually([&] { return !server.Log("POST /playQueues").empty(); }));
 }
@@ -148,6 +149,8 @@ TEST_F(PlaylistsTest, OneFromWhichAllWasRemovedIsCalledAPlaylist) {
     Press("Add to Playlist");
     Press("By the sea");
     EXPECT_TRUE(Shows("This playlist is empty."));
+    EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->property("text") == "Delete playlist"; }))
+        << "there is no song to select";
 }
 
 TEST_F(PlaylistsTest, OneGetsEverythingThoughAnotherUserTakesOver) {
