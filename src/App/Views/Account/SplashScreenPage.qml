@@ -130,7 +130,7 @@ FocusScope {
     ActionButton {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.s6 }
         flat: !splash.page.activityFailed
-        text: splash.page.isShared ? qsTr("Close") : qsTr("Cancel")
+        text: splash.page.isShared || splash.page.activityFailed ? qsTr("Close") : qsTr("Cancel")
         visible: splash.isShare
         onFlatChanged: if (!flat) forceActiveFocus(Qt.OtherFocusReason)
         onClicked: splash.page.Close()

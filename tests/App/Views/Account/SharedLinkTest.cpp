@@ -85,10 +85,10 @@ TEST_F(SharedLink, SaysWhyItIsNotOnTheList) {
          0},
         {"mia", "rabbit", film, {}, "Please sign in on the Tavu app with a full user account before sharing.", "OK", 0},
         {"jane", "harbour", "https://", {}, nullptr, nullptr, 0},
-        {"jane", "harbour", film, refusal, "Your list is full", "Cancel", 1},
+        {"jane", "harbour", film, refusal, "Your list is full", "Close", 1},
         {"jane", "harbour", film, HttpAnswer::Xml("<playlist-item><id/></playlist-item>"),
-         "Sorry, no video was found at this link", "Cancel", 1},
-        {"jane", "harbour", "https://recipes.example/soup", {}, "Sorry, no video was found at this link", "Cancel", 1},
+         "Sorry, no video was found at this link", "Close", 1},
+        {"jane", "harbour", "https://recipes.example/soup", {}, "Sorry, no video was found at this link", "Close", 1},
     };
     for (const auto& [name, password, link, answer, text, button, requests] : cases) {
         SCOPED_TRACE(std::string(name) + ' ' + link);
