@@ -2,6 +2,7 @@
 
 #include <Foundation/Preferences/Preferences.h>
 
+#include <QCoreApplication>
 #include <QEvent>
 #include <QWindow>
 
@@ -31,6 +32,10 @@ void AutoHideCursorApplicationBehavior::SetAutoHideMouseCursorPageOverride(bool 
 
 bool AutoHideCursorApplicationBehavior::eventFilter(QObject* window, QEvent* event) {
     switch (event->type()) {
+        case QEvent::KeyPress:
+            isAtKeys_ = true;
+            if (isHidden_) TakePointerAway();
+            break;
         case QEvent::MouseButtonPress: ShowCursor(); break;  // and it stays visible while the button is down
         case QEvent::TouchEnd: emit pointerUsed(); break;
         // Qt shows the pointer of the item that comes under it, as when a popup closes.
@@ -39,6 +44,7 @@ bool AutoHideCursorApplicationBehavior::eventFilter(QObject* window, QEvent* eve
             break;
         case QEvent::MouseMove:
         case QEvent::MouseButtonRelease:
+            isAtKeys_ = false;
             emit pointerUsed();
             if (!AutoHideMouseCursor()) break;
             ShowCursor();
@@ -60,7 +66,16 @@ void AutoHideCursorApplicationBehavior::Refresh() {
 
 void AutoHideCursorApplicationBehavior::HideCursor() {
     rest_.End();
-    if (window_ && !std::exchange(isHidden_, true)) window_->setCursor(Qt::BlankCursor);
+    if (!window_ || std::exchange(isHidden_, true)) return;
+    window_->setCursor(Qt::BlankCursor);
+    if (isAtKeys_) TakePointerAway();
+}
+
+/// What is below the hidden pointer would look selected, beside the item that has the focus. Until the user presses a
+/// key, it stays marked: a click would still go there.
+void AutoHideCursorApplicationBehavior::TakePointerAway() {
+    QEvent leave(QEvent::Leave);
+    QCoreApplication::sendEvent(window_, &leave);
 }
 
 void AutoHideCursorApplicationBehavior::ShowCursor() {

@@ -37,6 +37,7 @@ private:
     void Refresh();
     void HideCursor();
     void ShowCursor();
+    void TakePointerAway();
     Async::Task<> HideCursorLaterAsync(std::stop_token token);
 
     const QPointer<QWindow> window_;
@@ -45,6 +46,7 @@ private:
     Async::Latest rest_{Token()};
     bool isPageOverride_ = false;
     bool isHidden_ = false;
+    bool isAtKeys_ = false;  ///< the user has pressed a key since he moved the pointer
 };
 
 }  // namespace Tavu

@@ -53,6 +53,26 @@ protected:
     std::unique_ptr<StandIn::MediaServer> server = std::make_unique<StandIn::MediaServer>();
 };
 
+TEST_F(HomePage, MarksNoTileBelowAHiddenPointerForWhoUsesTheKeys) {
+    program->process.preferences->AutoHideMouseCursor.Set(true);
+    Open();
+    const auto isAnyMarked = [&] {
+        return std::ranges::any_of(FindItems<Tile>(*Window().contentItem()), &Tile::IsHovered);
+    };
+    int distance = 0;
+    ASSERT_TRUE(Eventually([&] {  // the rows may still move
+        const auto* tile = FindItems<Tile>(*Window().contentItem())[0];
+        const QPointF middle = tile->mapToScene(tile->boundingRect().center());
+        QTest::mouseMove(&Window(), middle.toPoint() + QPoint(++distance % 9, 0));
+        return isAnyMarked();
+    }));
+    program->clock.Advance(3s);
+    ASSERT_TRUE(Eventually([&] { return Window().cursor().shape() == Qt::BlankCursor; }));
+    EXPECT_TRUE(Eventually(isAnyMarked)) << "a click would still go there";
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    EXPECT_FALSE(isAnyMarked());
+}
+
 TEST_F(HomePage, ShowsTheShelvesInEveryWindow) {
     Open();
     EXPECT_TRUE(Eventually([&] { return IsShown("Movies") && IsShown("Playlists"); }));
