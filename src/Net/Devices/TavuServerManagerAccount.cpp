@@ -25,6 +25,14 @@ bool HasUser(const MyTavuAccount& account) {
     return account.IsSignedIn() || account.id != MyTavuAccount::InvalidUserId;
 }
 
+/// For the server that was in use while nobody was signed in: it stays for whoever signs in then, also when another
+/// user typed it in, who still has it saved.
+void TakeOver(const TavuServer& server, qint64 user) {
+    for (const auto& connection : server.Connections())
+        if (connection->typedInBy && connection->typedInBy != MyTavuAccount::InvalidUserId)
+            connection->typedInBy = user;
+}
+
 }  // namespace
 
 void TavuServerManager::SetAppLifetimeCancellationToken(std::stop_token token) {
@@ -47,6 +55,8 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
                                                       LastPrimaryServer{storedPrimaryServerId_, !isFirstToAnswer_});
     }
     myTavuAccount_ = account;
+    if (!wasThere && isOther && !account.isRestricted && primaryServer_ && primaryServer_->IsAvailable())
+        TakeOver(*primaryServer_, account.id);
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
     if (isOther) {
         ForgetRefusals();

@@ -31,8 +31,8 @@ QString DetailedItemDataSourceBase::Subtitle() const {
     switch (Item()->Type()) {
         case TavuItemType::MovieItem: return Item()->Get("year");
         case TavuItemType::EpisodeItem: return ToEpisodeNumberString(*Item());
-        case TavuItemType::SeasonDirectory:
-        case TavuItemType::AlbumDirectory: return Item()->Get("title");
+        case TavuItemType::SeasonDirectory: return Item()->Get("title");
+        case TavuItemType::AlbumDirectory: return GetTitleOrNumber(*Item());
         default: return {};
     }
 }

@@ -98,8 +98,10 @@ QString ToEpisodeNumberString(const TavuItem& item) {
 }
 
 QString GetTitleOrNumber(const TavuItem& item) {
-    // `GetTitle` would give the title of the season.
-    const bool isNameless = item.IsEpisodeItem() && item.GetFirstOf({"title", "titleSort", "name"}).isEmpty();
+    // `GetTitle` would give the title of the season, or the name of the artist.
+    const bool isNameless = item.GetFirstOf({"title", "titleSort", "name"}).isEmpty();
+    if (isNameless && item.Type() == TavuItemType::AlbumDirectory)
+        return item.Has("album") ? item.Get("album") : QObject::tr("Album");
     const QString number = isNameless ? FormatEpisodeNumber(item) : QString();
     return number.isEmpty() ? item.GetTitle() : number;
 }

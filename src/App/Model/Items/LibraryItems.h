@@ -22,7 +22,7 @@ QString GetShowOrArtist(const TavuNet::TavuItem& item);
 QString GetAlbum(const TavuNet::TavuItem& item);
 /// "S2 · E5", or "E5" where seasons have no numbers; empty for anything else than an episode with a number.
 QString ToEpisodeNumberString(const TavuNet::TavuItem& item);
-/// The title of the item; for an episode without one "Episode 5".
+/// The title of the item; for an episode without one "Episode 5", and for an album "Album".
 QString GetTitleOrNumber(const TavuNet::TavuItem& item);
 /// "Episode 5"; empty for anything else than an episode with a number.
 QString FormatEpisodeNumber(const TavuNet::TavuItem& item);

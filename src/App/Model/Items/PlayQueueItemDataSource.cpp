@@ -27,7 +27,8 @@ QString PlayQueueItemDataSource::Subtitle() const {
 }
 
 QString PlayQueueItemDataSource::EpisodeTitle() const {
-    return Item() && Item()->IsEpisodeItem() ? QStringLiteral("(%1)").arg(Item()->Get("title")) : QString();
+    const QString title = Item() && Item()->IsEpisodeItem() ? Item()->Get("title") : QString();
+    return title.isEmpty() || Subtitle().isEmpty() ? title : QStringLiteral("(%1)").arg(title);
 }
 
 QString PlayQueueItemDataSource::Thumb() const {

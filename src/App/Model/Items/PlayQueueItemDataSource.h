@@ -21,7 +21,7 @@ public:
     QString Title() const;
     /// The year, the number of the episode, or the artist.
     QString Subtitle() const;
-    /// The title of the episode itself, in brackets; empty for everything else.
+    /// The title of the episode itself, in brackets where it follows a number; empty for everything else.
     QString EpisodeTitle() const;
     /// A picture, as a key for `Picture.source`.
     QString Thumb() const;

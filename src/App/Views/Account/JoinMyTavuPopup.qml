@@ -17,7 +17,6 @@ PopupFrame {
     buttons: [
         ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isBusy; onClicked: frame.popup.Close() },
         ActionButton {
-            id: create
             highlighted: true
             text: qsTr("Create account")
             enabled: frame.popup.canSend
@@ -66,7 +65,7 @@ PopupFrame {
             echoMode: TextInput.Password
             onTextEdited: frame.popup.password2 = text
             onEditingFinished: frame.popup.CheckPasswordsMatch()
-            onAccepted: if (create.enabled) create.forceActiveFocus(Qt.TabFocusReason)
+            onAccepted: frame.popup.Send()
         }
         // Says why the form cannot be sent yet. The line keeps its place when it is empty, so that the form does not
         // jump.

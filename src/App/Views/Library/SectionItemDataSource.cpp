@@ -8,7 +8,7 @@ using TavuNet::TavuItemType;
 
 QString SectionItemDataSource::Title() const {
     if (!Item()) return {};
-    if (tile_ != SectionTile::Episode) return Item()->GetTitle();
+    if (tile_ != SectionTile::Episode) return GetTitleOrNumber(*Item());
     switch (Item()->Type()) {
         case TavuItemType::EpisodeItem: return Item()->Get("grandparentTitle");
         case TavuItemType::SeasonDirectory: return Item()->Get("parentTitle");

@@ -122,6 +122,11 @@ bool NavBarSectionsDataSource::HasSections() const {
     return client && client->DeviceId() == TavuServerManager::Current()->PrimaryServerId();
 }
 
+bool NavBarSectionsDataSource::IsOfThisDevice() const {
+    const auto client = library_.Get() ? library_.Get()->Client() : nullptr;
+    return client && client->Server() && client->Server()->IsSelf();
+}
+
 bool NavBarSectionsDataSource::HasSection(const QString& key) const {
     return std::ranges::any_of(Libraries().Entries(), [&](const auto& entry) {
         return entry->Section() && entry->Section()->Get("key") == key;

@@ -87,6 +87,7 @@ public:
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     /// The menu has sections of the primary server. Those that were restored from the last run may be of another one.
     bool HasSections() const;
+    bool IsOfThisDevice() const;
     bool HasSection(const QString& key) const;
     /// The server may have other sections by now. Those that were restored from the last run are always old.
     bool IsOld() const;

@@ -503,6 +503,25 @@ Async::Task<> ShellRefresh::RefreshHomeAsync(Server server, std::stop_token life
 }
 
 void ShellRefresh::OnResumedState() {
+    const Server chosen = manager_.PrimaryServer();
+    const bool wasStandingIn = menu_->IsOfThisDevice() && chosen && !chosen->IsSelf();
+    if (wasStandingIn) LogExceptionIfFaulted(ResumeThisDeviceAsync(chosen, Lifetime()));
+    else Resume();
+}
+
+/// The user left while this device stood in for the chosen server. It goes on doing so if that server is still away.
+Async::Task<> ShellRefresh::ResumeThisDeviceAsync(Server chosen, std::stop_token lifetime) {
+    co_await chosen->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime);
+    if (step_ != Step::None) co_return;  // a refresh has begun meanwhile
+    if (const Server self = manager_.SelfServer(); self && !chosen->IsAvailable()) {
+        primaryServerId_ = self->id;  // the restored pages and menu are those of this device already
+        manager_.RevertToSelfServer();
+        LogExceptionIfFaulted(menu_->RefreshStateAsync(lifetime));
+    }
+    Resume();
+}
+
+void ShellRefresh::Resume() {
     const QDateTime left = SuspensionManager::Current()->sessionState.timeStamp;
     const qint64 age = std::abs(left.msecsTo(QDateTime::currentDateTimeUtc()));  // the clock may have been set back
     const bool isOld = age > std::chrono::milliseconds(freshness).count();

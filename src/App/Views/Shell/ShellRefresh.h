@@ -92,6 +92,8 @@ private:
     Async::Task<> LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime);
     void CatchUp();
     Async::Task<> LookForFirstLibraryAsync(std::stop_token token);
+    Async::Task<> ResumeThisDeviceAsync(Server chosen, std::stop_token lifetime);
+    void Resume();
     Async::Task<> RefreshHomeAsync(Server server, std::stop_token lifetime);
     void OpenRelay();
     Async::Task<> OpenRelayAsync(Server server, std::stop_token lifetime);

@@ -28,6 +28,8 @@ TEST(DetailedItemDataSourceBase, NamesAnItemByWhatPeopleKnowItBy) {
              Case{"<Video type='episode' grandparentTitle='Varne' parentIndex='0' index='7'/>", "Varne", "E7"},
              Case{"<Video type='episode' grandparentTitle='Varne' index='0'/>", "Varne", ""},
              Case{"<Directory type='season' title='Season 2' parentTitle='Varne'/>", "Varne", "Season 2"},
+             Case{"<Directory type='album' title='Low Tide' parentTitle='Mira Okafor'/>", "Mira Okafor", "Low Tide"},
+             Case{"<Directory type='album' parentTitle='Mira Okafor'/>", "Mira Okafor", "Album"},
              Case{"<Directory type='show' title='Varne' year='2015'/>", "Varne", ""},
          }) {
         const auto tile = Show(element, "parentIndex='3'");

@@ -381,7 +381,6 @@ TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     TakeFinishedPicture("create-account");
     Delay("/users.xml");
     QTest::keyClick(&Window(), Qt::Key_Return);
-    QTest::keyClick(&Window(), Qt::Key_Return);
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Shows("Create account"));
     service.Release();

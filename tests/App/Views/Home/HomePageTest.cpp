@@ -787,6 +787,27 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
         << "the session is so recent that it needs no refresh";
 }
 
+TEST_F(HomePage, LeavesTheUserOnThisDeviceAfterARestartWithoutANetwork) {
+    const CameraFolder pictures;
+    pictures.Add("Beach.jpg", "photo");
+    Open();
+    server.reset();
+    Manager().RevertToSelfServer();
+    Press("Local Photos");
+    const auto isAtPhotos = [] { return PageNavigation::Current()->Kind() == NavigationPage::PhotoSectionPage; };
+    ASSERT_TRUE(Eventually(isAtPhotos));
+
+    Start();
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    EXPECT_TRUE(Eventually([&] { return Manager().PrimaryServer() == Manager().SelfServer(); }));
+    const auto& menu = Shell().DataSource().Menu();
+    EXPECT_TRUE(Eventually([&] { return menu.HasSections(); }));
+    ASSERT_TRUE(menu.SelectedLibrarySection());
+    EXPECT_EQ(menu.SelectedLibrarySection()->Title(), "Local Photos");
+    EXPECT_TRUE(isAtPhotos());
+}
+
 /// The rows were saved before, or were not saved when the program ended.
 TEST_F(HomePage, KnowsAfterARestartWhatWasWatchedWithoutItsServer) {
     Open();

@@ -10,7 +10,9 @@ using namespace TavuNet;
 QString AlbumPageDataSource::Artist() const {
     return Container() ? Container()->Get("title1") : Attribute("parentTitle");
 }
-QString AlbumPageDataSource::Album() const { return Container() ? Container()->Get("title2") : Attribute("title"); }
+QString AlbumPageDataSource::Album() const {
+    return Container() ? TitleOr(Container()->Get("title2"), tr("Album")) : Attribute("title");
+}
 QString AlbumPageDataSource::YearAndGenre() const { return Container() ? Container()->Get("parentYear") : Year(); }
 
 std::vector<ListModel*> AlbumPageDataSource::ItemLists() const {
@@ -61,7 +63,7 @@ void AlbumPageDataSource::SetBreadcrumbs() {
     if (!Container()) return;
     ShowTrail({NavigationItem::ForSectionOf(*Container()),
                NavigationItem(Item(), TitleOr(Artist(), tr("Artist")), Attribute("parentKey")),
-               NavigationItem(TitleOr(Album(), tr("Album")))});
+               NavigationItem(Album())});
 }
 
 }  // namespace Tavu
