@@ -169,6 +169,7 @@ private:
     Item FindEntry() const;
     bool IsRelayActive() const;
     QStringList GetActiveQualityNetworkLimitations() const;
+    VideoQuality GetQualityInForce() const;
     void ComputeQualities();
     void SetAvailableStreams();
     Async::Task<> UpdateMediaInformationAsync(TavuNet::TavuClient::Pointer client, std::stop_token token);
