@@ -215,6 +215,17 @@ TEST_F(VideoPlayerFacetTest, SeeksFromOneFileOfAFilmToTheOther) {
     EXPECT_TRUE(std::ranges::none_of(server.Log("/:/timeline"), isEnd)) << "the film goes on";
 }
 
+TEST_F(VideoPlayerFacetTest, StepsToTheEndWhenLittleIsLeft) {
+    Open(Queue(Find("Dust Choir")));
+    player->Begin(131min);
+    player->PlayTo(131min - 10s);
+    Order(PlayerOrder::StepForward());
+    EXPECT_EQ(player->Position(), 131min - 1s);
+    player->PlayTo(131min - 500ms);
+    Order(PlayerOrder::StepForward());
+    EXPECT_EQ(player->Position(), 131min - 500ms) << "and never back";
+}
+
 TEST_F(VideoPlayerFacetTest, KnowsThePlaceInAPartBetterThanTheServer) {
     Open(Queue(Find("Overwinter")));  // the server says that it has two parts of 58 minutes
     player->Begin(61min);

@@ -29,6 +29,9 @@ namespace {
 /// A film that ends this much earlier than its duration says counts as complete.
 constexpr auto EndTolerance = 10s;
 
+/// What is left to play after a step beyond the end.
+constexpr auto LastMoment = 1s;
+
 /// After this many failures, a server that is there but sends no conversion of a film cannot read the file.
 constexpr int FailuresOfABadFile = 2;
 
@@ -407,8 +410,10 @@ void PlayedFilm::SeekTo(const PlayerOrder::SeekTo& order) {
     SeekInFilm(isInPart ? Playback()->ToPositionInItem(order.position) : order.position);
 }
 
+/// A step beyond the end leads to the last moment of the film, which then ends as usual.
 void PlayedFilm::StepBy(Time distance) {
-    if (CanSeek()) SeekInFilm(std::max(Position() + distance, 0ms));
+    const Time last = std::max(Position(), Duration() - LastMoment);
+    if (CanSeek()) SeekInFilm(std::clamp(Position() + distance, 0ms, last));
 }
 
 /// Does nothing for a position behind the end.
