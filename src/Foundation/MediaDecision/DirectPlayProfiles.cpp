@@ -23,14 +23,19 @@ std::span<const DirectPlayProfile> DirectPlayProfiles::VideoProfiles() {
 
 std::span<const DirectPlayProfile> DirectPlayProfiles::MusicProfiles() {
     static const DirectPlayProfile profiles[] = {
-        {"asf", {}, {"wmav1", "wmav2", "wmav3", "wmapro", "wmavoice"}},
-        {"mp4", {}, {"aac", "ac3", "eac3", "alac"}},
+        {"asf", {}, {"wmav1", "wmav2", "wmav3", "wmapro", "wmavoice", "wmalossless"}},
+        {"mp4", {}, {"aac", "ac3", "eac3", "alac", "flac", "opus"}},
         {"mp3", {}, {"mp3"}},
         {"mp2", {}, {"mp1", "mp2"}},
         {"ac3", {}, {"ac3", "eac3"}},
         {"aac", {}, {"aac"}},
         {"flac", {}, {"flac"}},
+        {"ogg", {}, {"vorbis", "opus", "flac", "speex"}},
         {"wav", {}, {"pcm"}},
+        {"aiff", {}, {"pcm"}},
+        {"wv", {}, {"wavpack"}},
+        {"ape", {}, {"ape"}},
+        {"tta", {}, {"tta"}},
     };
     return profiles;
 }

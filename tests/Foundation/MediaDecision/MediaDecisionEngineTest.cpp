@@ -131,7 +131,7 @@ TEST_F(MediaDecisionEngineTest, OffersTheQualitiesThatMakeSense) {
     }
 
     const auto track = Item(
-        "<Track type='track' key='/library/metadata/9'><Media bitrate='320'><Part container='ogg'/></Media></Track>");
+        "<Track type='track' key='/library/metadata/9'><Media bitrate='320'><Part container='mpc'/></Media></Track>");
     attic->ActiveConnection()->maxUploadBitrate = 256;
     manager.Publish();
     EXPECT_EQ(Choose(track).parts.at(0)->musicBitrate, 256);
@@ -245,7 +245,7 @@ TEST_F(MediaDecisionEngineTest, LetsAServerOnlyLowerTheQuality) {
     const auto film = Film(Version(1, "mkv", 1920, 1080, 9000));
     const auto track = Item(
         "<Track type='track' key='/library/metadata/9'><Media id='1' bitrate='320'>"
-        "<Part container='ogg'/></Media></Track>");
+        "<Part container='mpc'/></Media></Track>");
     struct Case {
         QByteArray bandwidth;
         VideoQualitySetting quality;

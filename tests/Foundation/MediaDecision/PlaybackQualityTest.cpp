@@ -29,7 +29,7 @@ struct PlaybackQualityTest : MediaDecisionTest {
     }
     static std::shared_ptr<PartDecision> TrackPart(const char* server = "attic") {
         return Choose(Item("<Track type='track' key='/library/metadata/9'><Media bitrate='320'><Part "
-                           "container='ogg'/></Media>"
+                           "container='mpc'/></Media>"
                            "</Track>",
                            server))
             .parts.at(0);

@@ -69,7 +69,10 @@ TEST_F(PlaybackRulesTest, KnowWhatOurPlayerTakes) {
     EXPECT_EQ(Why(How("mp4", "codec='h264'", aac, {}, "protocol='rtmp'")), "The rtmp protocol cannot be Direct Played");
     EXPECT_EQ(Why(How("mp4", "codec='h264'", aac, {}, "protocol='dash'")), "The dash protocol cannot be Direct Played");
     EXPECT_EQ(HowTrack("mp4", "codec='alac'"), direct);
-    EXPECT_EQ(HowTrack("mp4", "codec='flac'"), "The MP4 / FLAC music format cannot be Direct Played |  | ");
+    for (const char* codec : {"vorbis", "opus"})
+        EXPECT_EQ(HowTrack("ogg", QByteArray("codec='") + codec + "'"), direct) << codec;
+    EXPECT_EQ(HowTrack("aiff", "codec='pcm'"), direct);
+    EXPECT_EQ(HowTrack("mp4", "codec='vorbis'"), "The MP4 / VORBIS music format cannot be Direct Played |  | ");
 }
 
 TEST_F(PlaybackRulesTest, KeepToTheQualityThatTheUserWants) {

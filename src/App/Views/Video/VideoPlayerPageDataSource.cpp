@@ -163,6 +163,7 @@ Async::Task<> VideoPlayerPageDataSource::InitializeFromNavigationParameterAsync(
 
 void VideoPlayerPageDataSource::InitializeFromNavigationParameter(const NavigationParameter& parameter) {
     userSelectedVideoQuality.reset();
+    isServerTooSlow = false;
     if (const auto* single = std::any_cast<VideoPageSingleItemNavigationParams>(&parameter)) Initialize(*single);
     else if (const auto* queue = std::any_cast<PlayQueuePageNavigationParams>(&parameter)) Initialize(*queue);
     else throw TavuException(tr("There is nothing to play"));
@@ -423,13 +424,24 @@ QString VideoPlayerPageDataSource::PreviewThumbnail(const TavuPart& part, Time p
 
 // The menus.
 
+/// A file that is played as it is counts as the original, unless a larger version was left out for the user's quality.
+VideoQuality VideoPlayerPageDataSource::GetQualityInForce() const {
+    const VideoQuality& original = *VideoQuality::Find(VideoQualitySetting::Original);
+    if (!decision_->directPlay) return decision_->videoQuality.value_or(original);
+    if (isMediaSelectedByUser_ || IsOnThisDevice(*decision_->item)) return original;
+    const MediaResolution size = decision_->media->GetVideoResolution();
+    const bool isBest =
+        std::ranges::none_of(item_->Media(), [&](const auto& version) { return version->GetVideoResolution() > size; });
+    return isBest ? original : Preferences::Current()->GetVideoQuality(decision_->networkLocation);
+}
+
 void VideoPlayerPageDataSource::ComputeQualities() {
     std::vector<std::shared_ptr<VideoQualityDataSource>> lines;
     for (const VideoQuality& quality : decision_->availableVideoQualities)
         lines.push_back(Async::Make<VideoQualityDataSource>(quality));
     SetLines(*qualities_, std::move(lines));
 
-    const VideoQuality current = decision_->videoQuality.value_or(*VideoQuality::Find(VideoQualitySetting::Original));
+    const VideoQuality current = GetQualityInForce();
     const auto rate = [](const VideoQuality& quality) {
         return quality.bitrate.value_or(std::numeric_limits<int>::max());
     };

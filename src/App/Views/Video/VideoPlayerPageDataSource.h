@@ -71,6 +71,7 @@ public:
     void SetViewOffset(Time position);
     bool isAttaching = false;  ///< another player plays the item already, and the page only joins it
     ForceMediaDecisions forceMediaDecision;
+    bool isServerTooSlow = false;  ///< to play the present item, which therefore plays from its copy on this device
     std::optional<VideoQuality> userSelectedVideoQuality;  ///< for the present item only
     QString videoTranscodeSessionId;                       ///< of the present part; empty for direct play
 
@@ -169,6 +170,7 @@ private:
     Item FindEntry() const;
     bool IsRelayActive() const;
     QStringList GetActiveQualityNetworkLimitations() const;
+    VideoQuality GetQualityInForce() const;
     void ComputeQualities();
     void SetAvailableStreams();
     Async::Task<> UpdateMediaInformationAsync(TavuNet::TavuClient::Pointer client, std::stop_token token);

@@ -394,6 +394,34 @@ TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsConnectionIsLost) {
     GoesOnFromHereAfter([] { player->Fail(PlayerError::Cause::ConnectionLost); });
 }
 
+TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsServerIsTooSlow) {
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(false);
+    const auto isFromServer = [&] { return Source().host() == attic.Url().host(); };
+    OpenFilm();
+    Press("Play");
+    ASSERT_TRUE(isFromServer());
+    program->clock.Advance(10s);
+    EXPECT_EQ(player->sources.size(), 1u) << "the server may only have to wake its disk";
+    emit player->opened();
+    program->clock.Advance(6s);
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 2; })) << "but what it sends comes too slowly";
+    EXPECT_FALSE(isFromServer());
+    player->Begin(90min);
+
+    emit dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current())
+        .DataSource()
+        .qualityChosen(VideoQualitySetting::Original);
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 3; }));
+    EXPECT_TRUE(isFromServer()) << "the user asks for it";
+    player->Begin(90min);
+    player->PlayTo(10min);
+    player->SetState(PlayerState::Buffering);
+    program->clock.Advance(3s);
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 4; }));
+    EXPECT_FALSE(isFromServer());
+    EXPECT_EQ(player->Last().startPosition, 10min);
+}
+
 TEST_F(SyncedFilmTest, SaysThatItsDiskWasPulledOut) {
     const QTemporaryDir place;
     const QString disk = place.filePath("disk"), away = place.filePath("away");

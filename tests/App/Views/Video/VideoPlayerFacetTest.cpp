@@ -115,6 +115,14 @@ struct VideoPlayerFacetTest : testing::Test {
         return Eventually([&] { return player->sources.size() == count; });
     }
 
+    /// The line of the menu that is ticked.
+    std::optional<VideoQualitySetting> MarkedQuality() const {
+        const auto& lines = *page.data->Qualities();
+        for (int row = 0; row < lines.Count(); ++row)
+            if (lines[row]->IsSelected()) return lines[row]->Quality().id;
+        return {};
+    }
+
     Async::ManualClock clock;  ///< runs by itself, and can also be turned forward
     Process process{ProcessRole::Window, LogIdentifier::Tavu};
     StandIn::MediaServer server;
@@ -205,6 +213,17 @@ TEST_F(VideoPlayerFacetTest, SeeksFromOneFileOfAFilmToTheOther) {
     Await(TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
     const auto isEnd = [](const auto& request) { return request.target.contains("state=stopped"); };
     EXPECT_TRUE(std::ranges::none_of(server.Log("/:/timeline"), isEnd)) << "the film goes on";
+}
+
+TEST_F(VideoPlayerFacetTest, StepsToTheEndWhenLittleIsLeft) {
+    Open(Queue(Find("Dust Choir")));
+    player->Begin(131min);
+    player->PlayTo(131min - 10s);
+    Order(PlayerOrder::StepForward());
+    EXPECT_EQ(player->Position(), 131min - 1s);
+    player->PlayTo(131min - 500ms);
+    Order(PlayerOrder::StepForward());
+    EXPECT_EQ(player->Position(), 131min - 500ms) << "and never back";
 }
 
 TEST_F(VideoPlayerFacetTest, KnowsThePlaceInAPartBetterThanTheServer) {
@@ -507,14 +526,23 @@ TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
         << "the user has chosen the original quality";
 }
 
+TEST_F(VideoPlayerFacetTest, ShowsTheQualityThatHasLeftOutTheBestVersion) {
+    process.preferences->VideoQuality.Set(VideoQualitySetting::Q3Mbps720p);
+    Open(Queue(Find("Eleven Lanterns")));
+    EXPECT_EQ(page.data->GetMedia()->GetVideoResolution().ToBroadcastString(), "720p");
+    EXPECT_EQ(MarkedQuality(), VideoQualitySetting::Q3Mbps720p);
+    page.data->ChooseQuality(0);
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(page.data->GetMedia()->GetVideoResolution().ToBroadcastString(), "4K");
+    EXPECT_EQ(MarkedQuality(), VideoQualitySetting::Original);
+
+    process.preferences->VideoQuality.Set(VideoQualitySetting::Q12Mbps1080p);
+    Open(Queue(Find("Dust Choir")));
+    EXPECT_EQ(MarkedQuality(), VideoQualitySetting::Original) << "its only version is within the limit";
+}
+
 TEST_F(VideoPlayerFacetTest, AsksForNoBetterQualityAfterAFailure) {
     const auto bitrate = [&] { return QUrlQuery(player->Last().address).queryItemValue("maxVideoBitrate"); };
-    const auto isMarked = [&](VideoQualitySetting quality) {
-        const auto& lines = *page.data->Qualities();
-        for (int row = 0; row < lines.Count(); ++row)
-            if (lines[row]->IsSelected()) return lines[row]->Quality().id == quality;
-        return false;
-    };
     process.preferences->VideoQuality.Set(VideoQualitySetting::Q1500Mbps720p);
     Open(Queue(Find("After the Salt")));
     EXPECT_EQ(bitrate(), "1500");
@@ -527,7 +555,7 @@ TEST_F(VideoPlayerFacetTest, AsksForNoBetterQualityAfterAFailure) {
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_EQ(bitrate(), "1500");
     player->Begin(97min);
-    EXPECT_TRUE(isMarked(VideoQualitySetting::Q1500Mbps720p));
+    EXPECT_EQ(MarkedQuality(), VideoQualitySetting::Q1500Mbps720p);
 
     page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
     ASSERT_TRUE(OpensAgain(4));

@@ -29,6 +29,9 @@ namespace {
 /// A film that ends this much earlier than its duration says counts as complete.
 constexpr auto EndTolerance = 10s;
 
+/// What is left to play after a step beyond the end.
+constexpr auto LastMoment = 1s;
+
 /// After this many failures, a server that is there but sends no conversion of a film cannot read the file.
 constexpr int FailuresOfABadFile = 2;
 
@@ -133,7 +136,7 @@ void PlayedFilm::Restart(const QString& reason, ServerDecision serverDecision) {
 Async::Task<> PlayedFilm::RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token) {
     const auto server = TavuServerManager::Current()->FindServer(screen_.data->GetItem()->ServerId());
     const bool isAway = server && server->IsUnavailable();  // then nobody confirms the end
-    if (!isAway) co_await end.Ended();
+    if (!isAway && !screen_.data->isServerTooSlow) co_await end.Ended();
     Async::ThrowIfCanceled(token);
     co_await StartAsync(std::move(serverDecision), token);
 }
@@ -255,16 +258,23 @@ Async::Task<> PlayedFilm::OnCutOffAsync(std::stop_token token) {
     DeclareFailure(isDiskLost ? Explain({PlayerError::Cause::DiskMissing}) : tr("The file ends early"));
 }
 
-/// Goes on with the copy on this device if there is one and the server of the film is away.
-Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(std::stop_token token) {
-    const auto item = screen_.data->GetItem();
+/// Goes on with the copy on this device, if there is one and the server of the film is away or too slow.
+Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(bool isServerTooSlow, std::stop_token token) {
+    auto& data = *screen_.data;
+    const auto item = data.GetItem();
     if (IsOnThisDevice(*Playback()->choice.item)) co_return false;
-    const auto copies = co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token);
+    const bool isCopyWelcome = isServerTooSlow && !data.IsMediaSelectedByUser();
+    const auto copy = isCopyWelcome ? co_await GetLocallySyncedItemAtOnceAsync(item, token) : nullptr;
     Async::ThrowIfCanceled(token);
-    if (!copies) co_return false;
+    data.isServerTooSlow = copy && copy->IsAccessible();
+    if (!data.isServerTooSlow) {
+        const auto copies = co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token);
+        Async::ThrowIfCanceled(token);
+        if (!copies) co_return false;
+    }
     timeline_.reset();  // the next one belongs to the copy, which keeps the position until the server is back
-    screen_.data->forceMediaDecision = {};
-    Restart("server is away");
+    data.forceMediaDecision = {};
+    Restart(data.isServerTooSlow ? "server is slow" : "server is away");
     co_return true;
 }
 
@@ -274,7 +284,10 @@ Async::Task<> PlayedFilm::OnStalledAsync(std::stop_token token) {
     const auto client = Playback()->Current().client;
     const auto server = client ? TavuServerManager::Current()->FindServer(client->DeviceId()) : nullptr;
     const ServerReturn back(server, token);  // it may be back before the questions below are answered
-    if (co_await TryGoOnFromHereAsync(token) || !server || server->IsSelf()) co_return;
+    // A server at home may have to wake its disk first, or to begin a conversion.
+    const bool isNear = Playback()->Current().Decision().networkLocation == MediaNetworkLocation::Local;
+    if (co_await TryGoOnFromHereAsync(part_->IsArriving() || !isNear, token) || !server || server->IsSelf()) co_return;
+    if (screen_.player->State() == PlayerState::Opening) co_return;  // `PlayedPart` limits the time for that
     const double arrived = screen_.player->BufferingProgress();
     const bool isThere = co_await server->IsReachableAsync(token);
     Async::ThrowIfCanceled(token);
@@ -288,7 +301,8 @@ Async::Task<> PlayedFilm::OnStalledAsync(std::stop_token token) {
 Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token) {
     if (co_await HasLostDiskAsync(Playback()->choice.item)) error = {PlayerError::Cause::DiskMissing};
     Async::ThrowIfCanceled(token);
-    if (error.IsAboutConnection() && co_await TryGoOnFromHereAsync(token)) co_return;
+    const bool isLate = error.cause == PlayerError::Cause::Late;
+    if ((isLate || error.IsAboutConnection()) && co_await TryGoOnFromHereAsync(isLate, token)) co_return;
     const PartPlaybackContext part = Playback()->Current();
     const Time place = Playback()->ToPositionInItem(part_->Position());
     const auto server = part.client ? part.client->Server() : nullptr;
@@ -308,7 +322,6 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     if (server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion)) {
         // The server may have ended the session. Then its answer to a timeline says so, and why.
         co_await TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, {});
-        const bool isLate = error.cause == PlayerError::Cause::Late;
         if (isLate && screen_.player->State() != PlayerState::Opening) co_return;  // it has started or failed since
         if (session_->termination) co_return Close(MediaStopReason::Terminated);
     }
@@ -407,8 +420,10 @@ void PlayedFilm::SeekTo(const PlayerOrder::SeekTo& order) {
     SeekInFilm(isInPart ? Playback()->ToPositionInItem(order.position) : order.position);
 }
 
+/// A step beyond the end leads to the last moment of the film, which then ends as usual.
 void PlayedFilm::StepBy(Time distance) {
-    if (CanSeek()) SeekInFilm(std::max(Position() + distance, 0ms));
+    const Time last = std::max(Position(), Duration() - LastMoment);
+    if (CanSeek()) SeekInFilm(std::clamp(Position() + distance, 0ms, last));
 }
 
 /// Does nothing for a position behind the end.

@@ -115,6 +115,7 @@ void PlayedPart::OnOpened() {
     videoLog.Crumb(TavuEventLevel::Debug, "Media opened");
     const Time duration = screen_.player->Duration();
     if (context_->streamOffset == 0ms && duration > 0ms) context_->duration = duration;
+    arrivesSince_ = Async::Clock::Current().Uptime();
     stalls_ = Async::Make<StreamingBufferUnderflowDetectionLogic>(position_, LongestStall);
     connect(stalls_.get(), &StreamingBufferUnderflowDetectionLogic::underflow, this, &PlayedPart::OnStalled);
     emit opened();
@@ -141,6 +142,7 @@ void PlayedPart::SetPlayWanted(bool isWanted) {
 
 void PlayedPart::SeekTo(Time position) {
     position_ = position;
+    arrivesSince_.reset();
     WatchForStalls(PlayerState::SkipStarted);  // a player always buffers during a seek, which is no stall
     explainedStall_ = 0;
     LogExceptionIfFaulted(screen_.player->SeekAsync(position));
@@ -213,7 +215,12 @@ QString PlayedPart::GetStatus() const {
     }
 }
 
+bool PlayedPart::IsArriving() const {
+    return arrivesSince_ && Async::Clock::Current().Uptime() - *arrivesSince_ >= LongestStall;
+}
+
 void PlayedPart::OnSeekCompleted() {
+    arrivesSince_ = Async::Clock::Current().Uptime();
     WatchForStalls(PlayerState::SkipCompleted);
     WatchForStalls(screen_.player->State());
 }
@@ -231,11 +238,12 @@ void PlayedPart::OnStalled(int count) {
     LogExceptionIfFaulted(ExplainStallAsync(explanation_.Begin()));
 }
 
-/// The wait after a seek does not count as a stall of the stream, but the server may be away.
+/// The wait at the start or after a seek does not count as a stall of the stream, but the server may be away.
 Async::Task<> PlayedPart::ReportLongWaitAsync(std::stop_token wait) {
     while (true) {
         co_await Async::Clock::Current().DelayAsync(LongestStall, wait);
-        if (screen_.player->State() == PlayerState::Buffering) emit stalled();
+        const PlayerState state = screen_.player->State();
+        if (state == PlayerState::Opening || state == PlayerState::Buffering) emit stalled();
     }
 }
 

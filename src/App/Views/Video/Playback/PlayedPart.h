@@ -43,13 +43,15 @@ public:
     /// The position in the part.
     Time Position() const { return position_; }
     bool HasStalled() const { return hasStalled_; }
+    /// Whether the server has been sending the file for seconds, from the start or from where the user has sought to.
+    bool IsArriving() const;
 
 signals:
     void opened();
     void started();
     void ended();
     void failed(const Tavu::PlayerError& error);
-    /// The player has been buffering for seconds, because the data arrive too slowly or not at all.
+    /// The player has been opening or buffering for seconds, because the data arrive too slowly or not at all.
     void stalled();
     void stateChanged();
     void positionChanged();
@@ -80,6 +82,7 @@ private:
     bool isStartSlow_ = false;
     bool hasStarted_ = false;  ///< the first picture was shown
     bool hasStalled_ = false;
+    std::optional<Time> arrivesSince_;  ///< by the clock's `Uptime`
     int explainedStall_ = 0;  ///< the count when the reason was shown last; 0 after a seek, which restarts the count
     Async::Latest explanation_{Token()};
     std::shared_ptr<StreamingBufferUnderflowDetectionLogic> stalls_;  ///< null until the file is open
