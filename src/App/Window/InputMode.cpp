@@ -52,6 +52,12 @@ TavuMetricsUserInteractionMode InputMode::LastInteraction() {
     return isNew ? input->lastInteraction_ : TavuMetricsUserInteractionMode::Unknown;
 }
 
+bool InputMode::IsUserPresent() {
+    const auto* input = Current();
+    return input && input->lastInput_ &&
+           Async::Clock::Current().Uptime() - *input->lastInput_ < std::chrono::seconds(30);
+}
+
 InputMode::InputMode() { QCoreApplication::instance()->installEventFilter(this); }
 
 void InputMode::ShowFocusForRemoteControl() {
@@ -106,7 +112,9 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
     if (const auto mode = ToMetricsUserInteractionMode(*event); mode != TavuMetricsUserInteractionMode::Unknown) {
         lastInteraction_ = mode;
         lastInteractionTime_ = Async::Clock::Current().Uptime();
+        lastInput_ = lastInteractionTime_;
     }
+    if (event->type() == QEvent::Wheel) lastInput_ = Async::Clock::Current().Uptime();
     switch (event->type()) {
         case QEvent::KeyPress:
             if (!IsModifier(*static_cast<QKeyEvent*>(event))) {

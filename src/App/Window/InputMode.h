@@ -10,6 +10,7 @@
 #include <QObject>
 
 #include <chrono>
+#include <optional>
 
 class QKeyEvent;
 class QQuickItem;
@@ -42,6 +43,8 @@ public:
 
     /// The input device that the user used last; `Unknown` when that was more than a second ago.
     static TavuMetricsUserInteractionMode LastInteraction();
+    /// Whether there was a key press, a click, a touch or a turn of the wheel within the last half minute.
+    static bool IsUserPresent();
 
     /// Gives the focus back to the item that had it before a popup or, when that item is hidden now, to the focus scope
     /// around it.
@@ -67,7 +70,8 @@ private:
     bool hasJustShownFocus_ = false;
     SecondPress secondPress_;
     TavuMetricsUserInteractionMode lastInteraction_ = TavuMetricsUserInteractionMode::Unknown;
-    std::chrono::milliseconds lastInteractionTime_{};  ///< by the clock's `Uptime`
+    std::chrono::milliseconds lastInteractionTime_{};     ///< by the clock's `Uptime`
+    std::optional<std::chrono::milliseconds> lastInput_;  ///< the same, for the wheel, too
 };
 
 }  // namespace Tavu

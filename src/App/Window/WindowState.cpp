@@ -31,6 +31,14 @@ bool ClosesOnPressOutside(const QObject& popup) {
     return popup.property("closePolicy").toInt() & anyPressOutside;
 }
 
+QList<QObject*> FindOpenMenus() {
+    QList<QObject*> menus;
+    if (!followed) return menus;
+    for (const QQuickItem* item : GetPopupItems(*followed))
+        if (ClosesOnPressOutside(*item->parent())) menus << item->parent();
+    return menus;
+}
+
 /// When the window moves under a resting pointer, Qt would go on highlighting the item that was there before.
 void TellWhereThePointerIs() {
     const QPointF screen = QCursor::pos();
@@ -83,13 +91,12 @@ void WindowState::ToggleMaximized() {
 
 void WindowState::Minimize() { Set(Qt::WindowMinimized, true); }
 
+bool WindowState::IsMenuOpen() { return !FindOpenMenus().isEmpty(); }
+
 bool WindowState::CloseMenus() {
-    bool wasOpen = false;
-    if (!followed) return wasOpen;
-    for (const QQuickItem* item : GetPopupItems(*followed))
-        if (QObject* popup = item->parent(); ClosesOnPressOutside(*popup))
-            wasOpen |= QMetaObject::invokeMethod(popup, "close");
-    return wasOpen;
+    const auto menus = FindOpenMenus();
+    for (QObject* menu : menus) QMetaObject::invokeMethod(menu, "close");
+    return !menus.isEmpty();
 }
 
 bool WindowState::TakeStepBack() {

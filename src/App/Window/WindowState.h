@@ -33,7 +33,9 @@ public:
     /// Minimizes the window. Restoring it brings back its former state, full screen included.
     Q_INVOKABLE static void Minimize();
 
-    /// Closes the menus and lists that a press outside closes. For a press on the window's frame, which lies above
+    /// Whether a menu or list is open that a press outside closes.
+    static bool IsMenuOpen();
+    /// Closes these menus and lists. For a press on the window's frame, which lies above
     /// them, so that they do not notice it themselves. True when one was open.
     Q_INVOKABLE static bool CloseMenus();
     /// Call this when the user wants to go back from a page that can fill the screen. The first press of a Back key

@@ -13,7 +13,8 @@ struct PlayerSubscriptionState;
 
 /// The player that this device controls, if any. Through a subscription, which is renewed every 30 seconds, that player
 /// sends timelines of what it plays to our listener. It is left when it does not answer a renewal, and when another
-/// device takes control of this one. `EventManager::selectedPlayerChanged` announces each change. Main thread only.
+/// device takes control of this one. When it answers again within ten minutes, it is selected again, unless the user
+/// has chosen something else meanwhile. `EventManager::selectedPlayerChanged` announces each change. Main thread only.
 ///
 /// A change is complete when all deferrals of that signal are released, and the next change waits for that. So code
 /// that holds a deferral must not await another change.
@@ -81,6 +82,8 @@ signals:
     void timelineReceived(const TavuNet::TimelineDataContainer& timelines);
     /// The player has not answered a renewal, and is about to be left.
     void subscriptionFailed(const std::exception_ptr& failure);
+    /// A lost player answers again, and is about to be selected. A question what to do without it closes.
+    void playerReturned();
 
 private:
     struct Subscription {
@@ -95,6 +98,10 @@ private:
     /// Whether the player gets an unsubscribe request. One that does not answer drops the subscription by itself, and
     /// the user need not wait for the request to fail.
     enum class Farewell { Sent, None };
+    Async::Task<SharedSubscription> RequestAsync(RemotePlayer player);
+    Async::Task<> SelectAsync(SharedSubscription next, Async::Lock::Turn turn);
+    void WaitForReturn();
+    Async::Task<> RegainAsync(QString playerId, std::stop_token token);
     Async::Task<> LeaveDepartedAsync(SharedSubscription subscription);
     Async::Task<> DropAsync(SharedSubscription subscription, Farewell farewell, QString reason = {});
     Async::Task<> LeaveAsync(Farewell farewell, QString reason = {});
@@ -112,6 +119,7 @@ private:
     QString reasonOfLoss_;
     TavuNet::TimelineDataContainer farewell_;  ///< what continues on the last player
     Async::Latest renewal_{Token()};
+    Async::Latest return_{Token()};
 };
 
 /// The saved state of `PlayerSubscriptionManager`.

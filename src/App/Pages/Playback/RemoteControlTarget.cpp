@@ -7,6 +7,9 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/ModalDialog.h>
+#include <App/Window/InputMode.h>
+#include <App/Window/WindowState.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
@@ -41,6 +44,14 @@ bool GivesWay(const PageBase& page) {
     if (page.IsCovered()) return false;
     Dialogs::Current()->CloseThoseOfPage();
     return true;
+}
+
+/// Whether somebody uses this device, or has left something open that another page would close.
+bool IsInUse() {
+    const auto* popups = PopupHost::Current();
+    const auto* dialogs = Dialogs::Current();
+    return InputMode::IsUserPresent() || WindowState::IsMenuOpen() || (popups && popups->Top()) ||
+           (dialogs && dialogs->Shown());
 }
 
 Async::Task<> End(Async::Task<bool> start) { co_await start; }
@@ -185,7 +196,7 @@ Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item 
 
 Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
     const auto show = [](IPageBase* page, Item item) -> Async::Task<> { co_await NavigateByItemAsync(*page, item); };
-    if (IsVideoPlayerPage() || IsPhotoGalleryPage()) return Done();
+    if (IsVideoPlayerPage() || IsPhotoGalleryPage() || IsInUse()) return Done();
     if (IsMusicPlayerPage() || IsRemoteControlPage()) GoBack();  // the details take its place
     return show(this, std::move(item));
 }

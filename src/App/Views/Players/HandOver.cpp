@@ -53,6 +53,14 @@ void LeaveRemoteControlPage(PageBase& page) {
     if (page.IsInPage() && page.IsRemoteControlPage()) page.GoBack();
 }
 
+/// For a player that was lost, when the user is not asked whether to continue here.
+void TellOfLoss(const TavuPlayer& player) {
+    const QString& reason = PlayerSubscriptionManager::Current()->ReasonOfLoss();
+    if (reason.isEmpty()) return;
+    Toast::Show(
+        {.title = QObject::tr("Players"), .content = QObject::tr("Disconnected from %1: %2").arg(player.name, reason)});
+}
+
 /// Whether the server has lost the queue. False when the server does not answer, since the other player may still reach
 /// it.
 Async::Task<bool> IsLostAsync(std::shared_ptr<PlayQueue> queue) {
@@ -161,10 +169,13 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     if (std::erase_if(playing, goesOnThere) > 0)
         Toast::Show({.title = QObject::tr("Players"),
                      .content = QObject::tr("Disconnected from %1. Playback continues there.").arg(player->name)});
+    else if (playing.empty()) TellOfLoss(*player);
     if (playing.empty()) co_return LeaveRemoteControlPage(page);
     const QString reasonOfLoss = players.ReasonOfLoss();
     auto question = ResumePlaybackLocallyDialog(playing.back().queue->Type(), player->name, reasonOfLoss);
-    question.token = page.PageScope().Token();
+    Async::Scope wait(page.PageScope().Token());
+    Platform::Listen(&players, &PlayerSubscriptionManager::playerReturned, wait.Context(), [&] { wait.EndAfter({}); });
+    question.token = wait.Token();
     const auto answer = co_await Dialogs::AskAsync(question);
     if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
     if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return LeaveRemoteControlPage(page);
@@ -213,8 +224,7 @@ void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& ne
     if (page->IsRemoteControlPage()) playing.push_back(page->GetPlaying());
     std::erase_if(playing, HasNoQueue);
     if (!playing.empty()) return LogExceptionIfFaulted(ContinueHereAsync(*page, oldPlayer, playing, deferral, Token()));
-    if (page->IsMusicPlayerPage() && page->IsRemoteControlPage() && !players.ReasonOfLoss().isEmpty())
-        Toast::Show({.title = tr("Players"), .content = tr("Disconnected from %1").arg(oldPlayer->name)});
+    TellOfLoss(*oldPlayer);
     LeaveRemoteControlPage(*page);
 }
 

@@ -84,6 +84,28 @@ TEST_F(RemoteControlTargetTest, ObeysOthersWhileAQuestionIsOpen) {
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsPhotoGalleryPage(); }));
 }
 
+TEST_F(RemoteControlTargetTest, ShowsWhatAControllerLooksAtOnlyWhileNobodyIsHere) {
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    const auto isShown = [&](const auto& film) {
+        Await(Target().ShowDetailsAsync(film));
+        return PageNavigation::Current()->Kind() == NavigationPage::MoviePage;
+    };
+    const auto rest = [&] { program->clock.Advance(31s); };
+
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    EXPECT_FALSE(isShown(films->Children()[0])) << "somebody has just pressed a key";
+
+    Interface().ShowPreferences(PreferencesPageSection::General);
+    ASSERT_TRUE(Shows("Allow remote control"));
+    rest();
+    EXPECT_FALSE(isShown(films->Children()[0])) << "the settings are open";
+    EXPECT_TRUE(IsShown("Allow remote control"));
+
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    rest();
+    EXPECT_TRUE(isShown(films->Children()[0]));
+}
+
 TEST_F(RemoteControlTargetTest, GoesOnWithThePlayerAfterARestart) {
     const StandIn::Player den;
     const auto player = std::make_shared<TavuPlayer>(den.Identifier());

@@ -124,6 +124,21 @@ TEST_F(PlayersTest, AreToldWhenTheDeviceThatTheyControlGoes) {
     EXPECT_TRUE(phone.Log().back().body.contains(R"(disconnected="1")")) << phone.Log().back().body.constData();
 }
 
+TEST_F(PlayersTest, AreLostWithAWordOnAnyPageAndComeBack) {
+    auto& players = *PlayerSubscriptionManager::Current();
+    Await(players.SubscribeAsync(player));
+    den.Disturb("/player/timeline/*", [](HttpAnswer& answer) { answer.status = 403; });
+    program->clock.Advance(30s);
+    EXPECT_TRUE(
+        Shows("Disconnected from Den: The player is asking who’s watching. Choose a user there, then try "
+              "again."));
+    EXPECT_FALSE(Controlled());
+    den.EndDisturbances();
+    program->clock.Advance(5s);
+    EXPECT_TRUE(Eventually([] { return Controlled() != nullptr; }));
+    Await(players.UnsubscribeAsync());
+}
+
 TEST_F(PlayersTest, CanBeChosenAgainAfterOneDidNotAnswer) {
     den.Disturb("/player/timeline/subscribe", [](HttpAnswer& answer) { answer.status = 500; });
     Press("Players");
