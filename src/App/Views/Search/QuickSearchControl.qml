@@ -131,7 +131,7 @@ SidePanel {
         visible: panel.search.outcome === QuickSearchFlyoutDataSource.NoResults || hasFailed
         readonly property bool hasFailed: panel.search.outcome === QuickSearchFlyoutDataSource.Failure
         glyph: hasFailed ? "exclamation-triangle" : "search"
-        title: hasFailed ? qsTr("The server didn’t respond") : panel.search.noResultsText
+        title: panel.search.noResultsText
     }
     ActionButton {
         id: more

@@ -81,6 +81,7 @@ QString QuickSearchFlyoutDataSource::ViewMoreResultsButtonText() {
 }
 
 QString QuickSearchFlyoutDataSource::NoResultsText() const {
+    if (outcome_ == Outcome::Failure) return tr("%1 isn’t responding").arg(server_ ? server_->name : tr("The server"));
     if (!server_) return tr("No results");
     return server_->IsSelf() ? tr("No results on this device") : tr("No results on %1").arg(server_->name);
 }

@@ -70,7 +70,8 @@ private:
     using Item = std::shared_ptr<TavuNet::TavuItem>;
 
     static QString ViewMoreResultsButtonText();
-    /// Names the server, since another one may have what the user looks for.
+    /// For a search without results, or one that has failed. Names the server, since another one may have what the user
+    /// looks for.
     QString NoResultsText() const;
     ListModel* HubList() const { return hubs_.get(); }
     ReferenceCountedProgressBar* GetProgressBar() const { return progressBar_.get(); }

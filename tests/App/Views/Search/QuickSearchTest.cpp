@@ -280,11 +280,11 @@ TEST_F(QuickSearchTest, SearchesAgainWhenTheServerIsBack) {
         SCOPED_TRACE(lost);
         server.Disturb(lost, [](HttpAnswer& answer) { answer.hangsUp = true; });
         LookFor("ember");
-        ASSERT_TRUE(Shows("The server didn’t respond"));
+        ASSERT_TRUE(Shows("Attic isn’t responding"));
         server.EndDisturbances();
         EXPECT_TRUE(Eventually([&] {
             program->clock.Advance(1s);
-            return !IsShown("The server didn’t respond") && FindResult("Ember & Tide");
+            return !IsShown("Attic isn’t responding") && FindResult("Ember & Tide");
         }));
         QTest::keyClick(&Window(), Qt::Key_Escape);
     }
