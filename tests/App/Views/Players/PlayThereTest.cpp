@@ -359,20 +359,28 @@ TEST_F(PlayThereTest, WhatWasTakenOutStaysOutThoughThePlayerIsLeftAtOnce) {
 
 TEST_F(PlayThereTest, TroubleIsForgottenWhenItIsOver) {
     PlayAlbumThere();
-    for (const char* route : {"/playQueues/*", "/library/metadata/*"})  // without its queue, the song itself is shown
-        attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 500}; });
     const QString trouble = "Error: content unavailable: Attic has a problem (error 500). Try again later.";
-    // A song that changes while the queue is still loading is found in that queue, without an error. So this may need
-    // more than one.
-    for (int songs = 0; songs < 3 && !IsShown(trouble); ++songs) {
-        den->PlayNext();
-        const QDeadlineTimer patience(5s);
-        EXPECT_TRUE(Eventually([&] { return IsShown(trouble) || patience.hasExpired(); }));
-    }
-    ASSERT_TRUE(IsShown(trouble));
+    const auto getIntoTrouble = [&] {
+        for (const char* route : {"/playQueues/*", "/library/metadata/*"})  // without its queue, the song is shown
+            attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 500}; });
+        // A song that changes while the queue is still loading is found in that queue, without an error. So this may
+        // need more than one.
+        for (int songs = 0; songs < 3 && !IsShown(trouble); ++songs) {
+            den->PlayNext();
+            const QDeadlineTimer patience(5s);
+            EXPECT_TRUE(Eventually([&] { return IsShown(trouble) || patience.hasExpired(); }));
+        }
+        return IsShown(trouble);
+    };
+    OrderThere("pause?type=music");
+    ASSERT_TRUE(getIntoTrouble());
     attic.EndDisturbances();
     den->PlayNext();
     EXPECT_TRUE(Eventually([&] { return !IsShown(trouble); }));
+
+    ASSERT_TRUE(getIntoTrouble());
+    OrderThere("play?type=music");
+    EXPECT_TRUE(Eventually([&] { return !IsShown(trouble); })) << "the song plays all the same";
 }
 
 TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
