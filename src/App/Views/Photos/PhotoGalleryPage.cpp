@@ -42,7 +42,7 @@ PhotoGalleryPage::PhotoGalleryPage()
 
 void PhotoGalleryPage::CreateState(const QString& parameterKey) {
     SuspendResumePage::CreateState(parameterKey);
-    DataSource().isOnlyHere = remote_ && !OpenedAddress().isEmpty() && IsPlayerBusyWithoutPhotos();
+    DataSource().isOnlyHere = remote_ && !OpenedAddress().isEmpty() && WouldPhotoEndPlayback();
     if (DataSource().isOnlyHere) remote_.reset();
 }
 

@@ -985,6 +985,20 @@ TEST_F(PlayThereTest, APhotoIsOpenedHereWhileMusicPlaysThere) {
     EXPECT_TRUE(Page().IsRemoteControlPage());
 }
 
+TEST_F(PlayThereTest, APhotoJoinsTheMusicOfAPlayerThatShowsPhotosMeanwhile) {
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/5/all?type=13"));
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually(IsMusicPlayingThere));
+    auto timelines = *Players().LastTimeline();
+    timelines.photo->controllable = PlayerControl::PlayPause;
+    Players().Receive(player->id, timelines);
+    Await(PlayNewPlayQueueAsync(
+        Page(), {.container = photos, .selectedItem = photos->Children()[3], .queueType = MediaType::Photo}));
+    EXPECT_TRUE(Got("playMedia", 2));
+    EXPECT_TRUE(Page().IsRemoteControlPage());
+}
+
 TEST_F(PlayThereTest, PhotosEndWhereTheyAreControlledToo) {
     Await(Players().SubscribeAsync(player));
     Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
