@@ -979,6 +979,17 @@ TEST_F(PlayThereTest, APhotoIsOpenedHereWhileMusicPlaysThere) {
     EXPECT_EQ(Count("playMedia"), 1u);
     EXPECT_TRUE(IsMusicPlayingThere());
 
+    QTest::keyClick(&Window(), Qt::Key_P, Qt::ControlModifier);
+    EXPECT_TRUE(Got("pause")) << "the phone rings";
+    EXPECT_TRUE(Eventually([] { return !IsMusicPlayingThere(); }));
+    QTest::keyClick(&Window(), Qt::Key_P, Qt::ControlModifier);
+    EXPECT_TRUE(Got("play"));
+    EXPECT_FALSE(data.IsPlaying());
+    for (const bool isPlaying : {true, false}) {
+        QTest::keyClick(&Window(), Qt::Key_P);
+        EXPECT_EQ(data.IsPlaying(), isPlaying) << "the slideshow has a key of its own";
+    }
+
     const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list));
     Await(PlayNewPlayQueueAsync(Page(), {.container = photos, .queueType = MediaType::Photo}));
     EXPECT_TRUE(Got("playMedia", 2)) << "a slideshow is meant for the player";
