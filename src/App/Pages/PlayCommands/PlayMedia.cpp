@@ -301,8 +301,8 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
         if (!*press) co_return false;
         request.end = press->Token();
     }
-    // Whoever only opens a photo sees it here when the selected player is busy. The page makes its queue itself.
-    if (request.QueueType() == MediaType::Photo && request.selectedItem && IsPlayerBusyWithoutPhotos())
+    // Whoever only opens a photo sees it here when it would end a film or music there. The page makes its queue itself.
+    if (request.QueueType() == MediaType::Photo && request.selectedItem && WouldPhotoEndPlayback())
         co_return co_await OpenInPlaceOfPlayerAsync(
             page, NavigationPage::PhotoGalleryPage,
             TavuItemPageNavigationParams{

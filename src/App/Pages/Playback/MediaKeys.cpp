@@ -2,6 +2,7 @@
 
 #include "IMusicPlayer.h"
 #include "MediaWidget.h"
+#include "RemoteControlTarget.h"
 
 #include <App/Window/AcceleratorDispatcher.h>
 #include <App/Window/GamePadKeys.h>
@@ -114,15 +115,17 @@ const MediaShortcut mediaShortcuts[] = {
     {Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier, Where::Anywhere, MediaCommands::next},
 };
 
-/// While music plays, the key for Play and Pause pauses it, also on the page of a film, which it would start otherwise.
-/// The next press on that page, which `pausedOn` remembers, plays the music again. In the preferences, users can choose
-/// that this key is for what they have selected.
-bool IsForMusic(const MediaCommand& command, const IPageBase& page, const IPageBase*& pausedOn) {
-    if (&command != &MediaCommands::toggle || page.IsMediaPlayerPage() || page.IsRemoteControlPage() ||
+/// While music plays, the key for Play and Pause pauses it, also on the page of a film, which it would start otherwise,
+/// and over photos, whose slideshow has the keys of player pages. The next press on that page, which `pausedOn`
+/// remembers, plays the music again. In the preferences, users can choose that this key is for what they have selected.
+bool IsForMusic(const MediaShortcut& shortcut, const RemoteControlTarget& page, const IPageBase*& pausedOn) {
+    const bool hasSound = page.Rules().own.Has(PlayerOrder::SetVolume());
+    if (&shortcut.command != &MediaCommands::toggle || shortcut.where == Where::OnPlayerPages || hasSound ||
         Preferences::Current()->RemoteControlPlayItems())
         return false;
     const auto* music = IMusicPlayer::Get();
-    const bool isPlaying = IsMusicPlaying(), isPaused = !isPlaying && music && music->IsOpen();
+    const bool isPlaying = IsMusicPlaying();
+    const bool isPaused = music && music->GetMediaTimelineData({}).playState == TavuNet::TimelineState::Paused;
     const bool wasPausedHere = isPaused && pausedOn == &page;
     pausedOn = isPlaying ? &page : nullptr;
     return isPlaying || wasPausedHere;
@@ -184,7 +187,7 @@ MediaKeys::MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls&
 }
 
 bool MediaKeys::OnKey(const QKeyEvent& event) {
-    const auto* page = PageNavigation::Current();
+    const auto* page = dynamic_cast<const RemoteControlTarget*>(PageNavigation::Current());
     if (event.type() != QEvent::KeyPress) return false;
     if (event.key() == Qt::Key_Space && page && page->HasChoice()) return false;
     const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
@@ -193,7 +196,7 @@ bool MediaKeys::OnKey(const QKeyEvent& event) {
     });
     if (shortcut == std::end(mediaShortcuts)) return false;
     if (event.isAutoRepeat()) return true;
-    const bool isForMusic = page && IsForMusic(shortcut->command, *page, pausedOn_);
+    const bool isForMusic = page && IsForMusic(*shortcut, *page, pausedOn_);
     const auto type = isForMusic ? Target::Type(TavuNet::MediaType::Music) : std::nullopt;
     TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command, type));
     return true;

@@ -42,7 +42,7 @@ PhotoGalleryPage::PhotoGalleryPage()
 
 void PhotoGalleryPage::CreateState(const QString& parameterKey) {
     SuspendResumePage::CreateState(parameterKey);
-    DataSource().isOnlyHere = remote_ && !OpenedAddress().isEmpty() && IsPlayerBusyWithoutPhotos();
+    DataSource().isOnlyHere = remote_ && !OpenedAddress().isEmpty() && WouldPhotoEndPlayback();
     if (DataSource().isOnlyHere) remote_.reset();
 }
 
@@ -238,6 +238,11 @@ Async::Task<> PhotoGalleryPage::ObeyItselfAsync(PlayerOrder::Any order) {
     PhotoGalleryPageDataSource& data = DataSource();
     auto* clip = GetVideoPage();
     if (clip && !aboutList.Has(order)) co_return co_await clip->ObeyAsync(order, MediaType::Video);
+    const bool isReady = remote_ ? remote_->HasBegun() : data.IsDataLoaded();
+    if (!isReady && (start | Kinds::Of<Pause>()).Has(order)) {
+        data.isToPlay = start.Has(order);
+        co_return;
+    }
     if (start.Has(order) && data.IsVideoSelected()) co_return PlayVideo();
     const auto playback = GetRemotePlayback();
     if (stop.Has(order)) GoBack();  // which ends `remote_`, but not `playback`

@@ -15,8 +15,7 @@ class RemotePlayback;
 
 /// Shows photos over the whole window, one at a time. A clip among them plays in place, on a video page of its own
 /// within this one. A page that opens while the user controls another player shows them on that player, too. But when
-/// that player is busy with a film or music, and the user only opens a photo, it appears here alone: players may end
-/// everything else for a photo.
+/// the user only opens a photo, and that would end a film or music there, it appears here alone.
 class PhotoGalleryPage : public SuspendResumePage<PhotoGalleryPageDataSource>, public IMediaTimelineDataGenerator {
     Q_OBJECT
     QML_ELEMENT

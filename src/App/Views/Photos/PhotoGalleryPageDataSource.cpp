@@ -89,8 +89,7 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::FindQ
         playbackOrigin_ = start->playbackOrigin;
         // A slideshow begins, unless the user has chosen one photo.
         const auto& request = start->queue->GetOrigin().request;
-        ShowPlaying(request && !request->selectedItem && start->queue->ItemCount() > 1 &&
-                    !Page()->IsRemoteControlPage());
+        if (!isToPlay) isToPlay = request && !request->selectedItem && start->queue->ItemCount() > 1;
         co_return start->queue;
     }
     if (const auto* timelines = std::any_cast<RemoteTimelines>(&parameter))
@@ -140,6 +139,7 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::GetCu
 
 void PhotoGalleryPageDataSource::OnLoadedState() {
     PageDataSource::OnLoadedState();
+    if (!Page()->IsRemoteControlPage()) ShowPlaying(std::exchange(isToPlay, {}).value_or(isPlaying_));
     if (index_ >= 0) OnPhotoChanged();
 }
 

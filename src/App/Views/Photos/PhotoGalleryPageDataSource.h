@@ -57,8 +57,9 @@ public:
     /// How long a photo is shown before we ask the server about it: the user may only be passing it.
     static constexpr std::chrono::milliseconds ShortestLook{250};
 
-    bool isAttaching = false;  ///< another player shows the photos already
-    bool isOnlyHere = false;   ///< though another player is selected, which goes on with what it plays
+    bool isAttaching = false;      ///< another player shows the photos already
+    std::optional<bool> isToPlay;  ///< whether a slideshow begins once the photos are shown, here or on another player
+    bool isOnlyHere = false;       ///< though another player is selected, which goes on with what it plays
 
     /// Null until a queue is loaded.
     const Queue& GetPlayQueue() const { return queue_; }

@@ -65,6 +65,9 @@ void RemoteControlPhotoGalleryFacet::OnChanged() {
                       .isAccessible = timeline.IsAccessible()});
     data_->ShowPlaying(playback_->IsPlaying());
     FollowStop();
+    const bool isReady = hasBegun_ && playback_->IsUpToDate();
+    if (isReady && std::exchange(data_->isToPlay, {}).value_or(false) && !playback_->IsPlaying())
+        LogExceptionIfFaulted(playback_->ObeyAsync(PlayerOrder::Play()));
     const QString& key = timeline.key;
     if (!playback_->IsUpToDate() || key.isEmpty() || key == shownAddress_) return;
     shownAddress_ = key;  // so that the move is not sent back to the player

@@ -23,6 +23,8 @@ public:
     void End();
     /// Null before the start, and after the end.
     const std::shared_ptr<RemotePlayback>& Playback() const { return playback_; }
+    /// Whether the player has shown a photo yet. Until then it takes no orders about them.
+    bool HasBegun() const { return hasBegun_; }
 
 signals:
     /// The player does not show the photos any more.

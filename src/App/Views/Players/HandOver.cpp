@@ -6,6 +6,7 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
+#include <App/Views/Photos/PhotoGalleryPage.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
@@ -77,15 +78,26 @@ PagePlayMediaFlags FlagsFor(const Start& each, const Playing& playing) {
                                     : PagePlayMediaFlag::Quiet | PagePlayMediaFlag::WithoutPage;
 }
 
+/// The page that opens for photos does not know whether they were a slideshow before.
+Async::Task<bool> ContinueSlideshowAsync(Async::Task<bool> start, bool isPlaying) {
+    if (!co_await start) co_return false;
+    const auto order = isPlaying ? PlayerOrder::Any(PlayerOrder::Play()) : PlayerOrder::Pause();
+    if (auto* gallery = dynamic_cast<PhotoGalleryPage*>(PageNavigation::Current()))
+        LogExceptionIfFaulted(gallery->ObeyAsync(order, MediaType::Photo));
+    co_return true;
+}
+
 /// Canceled when the user has played something else since the hand-over began. `replaced` tells that, and is renewed
 /// here because each start is a play request itself.
 Async::Task<bool> StartAsync(PageBase& page, const Start& playing, PagePlayMediaFlags flags,
                              std::stop_token& replaced) {
     Async::ThrowIfCanceled(replaced);
+    const auto* gallery = playing.queue->Type() == MediaType::Photo ? dynamic_cast<PhotoGalleryPage*>(&page) : nullptr;
+    const bool isSlideshow = gallery && gallery->DataSource().IsPlaying();
     const bool hasUserGone = !page.IsInPage() && playing.queue->Type() == MediaType::Music;
     auto start = PlayPlayQueueAsync(page, playing, {}, hasUserGone ? flags | PagePlayMediaFlag::WithoutPage : flags);
     replaced = UntilNextChoice();
-    return start;
+    return gallery ? ContinueSlideshowAsync(start, isSlideshow) : start;
 }
 
 /// Makes the queue anew when the server has lost it. Returns no queue when the user has refused that.

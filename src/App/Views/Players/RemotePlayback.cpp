@@ -4,6 +4,7 @@
 #include <App/Popups/FailureText.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
@@ -58,7 +59,9 @@ RemotePlayback::RemotePlayback(MediaType type)
         });
     connect(RemotePlayQueueManager::Current(), &RemotePlayQueueManager::mirroringFailed, this,
             [this](MediaType type, const std::exception_ptr& failure) {
-                if (type == type_) SetFailure(tr("Error: content unavailable: %1").arg(FailureText(failure)));
+                if (type != type_) return;
+                SetFailure(tr("Error: content unavailable: %1").arg(FailureText(failure)));
+                isAboutQueue_ = true;
             });
     connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
         if (type == type_) SetFailure({});  // the server sends the queue again
@@ -68,6 +71,7 @@ RemotePlayback::RemotePlayback(MediaType type)
 RemotePlayback::~RemotePlayback() = default;
 
 void RemotePlayback::SetFailure(const QString& failure) {
+    isAboutQueue_ = false;
     if (std::exchange(failure_, failure) != failure) emit failureChanged();
 }
 
@@ -93,6 +97,10 @@ void RemotePlayback::OnTimelineReceived(const TimelineDataContainer& timelines) 
     }
     if (isUpToDate_) isSeeking_ = isVolumeChosen_ = false;
     if (timeline_.controllable) controllable_ = *timeline_.controllable;
+    if (isAboutQueue_ && timeline_.playState == TimelineState::Playing) {
+        const auto queue = RemotePlayQueueManager::Current()->GetPlayQueue(type_);
+        if (queue && FindEntry(*queue, timeline_)) SetFailure({});  // the queue that we have will do
+    }
     emit changed();
 }
 

@@ -111,6 +111,7 @@ private:
     TavuNet::TimelineData timeline_;
     TavuNet::PlayerControllable controllable_;
     QString failure_;
+    bool isAboutQueue_ = false;  ///< `failure_` says that the player's queue cannot be loaded
     /// The command that started the present media, as far as this device knows. The greatest number until the player
     /// gets that command: what it reports meanwhile is about something else.
     qint64 firstCommandId_;

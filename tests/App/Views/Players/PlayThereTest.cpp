@@ -359,20 +359,28 @@ TEST_F(PlayThereTest, WhatWasTakenOutStaysOutThoughThePlayerIsLeftAtOnce) {
 
 TEST_F(PlayThereTest, TroubleIsForgottenWhenItIsOver) {
     PlayAlbumThere();
-    for (const char* route : {"/playQueues/*", "/library/metadata/*"})  // without its queue, the song itself is shown
-        attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 500}; });
     const QString trouble = "Error: content unavailable: Attic has a problem (error 500). Try again later.";
-    // A song that changes while the queue is still loading is found in that queue, without an error. So this may need
-    // more than one.
-    for (int songs = 0; songs < 3 && !IsShown(trouble); ++songs) {
-        den->PlayNext();
-        const QDeadlineTimer patience(5s);
-        EXPECT_TRUE(Eventually([&] { return IsShown(trouble) || patience.hasExpired(); }));
-    }
-    ASSERT_TRUE(IsShown(trouble));
+    const auto getIntoTrouble = [&] {
+        for (const char* route : {"/playQueues/*", "/library/metadata/*"})  // without its queue, the song is shown
+            attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 500}; });
+        // A song that changes while the queue is still loading is found in that queue, without an error. So this may
+        // need more than one.
+        for (int songs = 0; songs < 3 && !IsShown(trouble); ++songs) {
+            den->PlayNext();
+            const QDeadlineTimer patience(5s);
+            EXPECT_TRUE(Eventually([&] { return IsShown(trouble) || patience.hasExpired(); }));
+        }
+        return IsShown(trouble);
+    };
+    OrderThere("pause?type=music");
+    ASSERT_TRUE(getIntoTrouble());
     attic.EndDisturbances();
     den->PlayNext();
     EXPECT_TRUE(Eventually([&] { return !IsShown(trouble); }));
+
+    ASSERT_TRUE(getIntoTrouble());
+    OrderThere("play?type=music");
+    EXPECT_TRUE(Eventually([&] { return !IsShown(trouble); })) << "the song plays all the same";
 }
 
 TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
@@ -985,9 +993,34 @@ TEST_F(PlayThereTest, APhotoIsOpenedHereWhileMusicPlaysThere) {
     EXPECT_EQ(Count("playMedia"), 1u);
     EXPECT_TRUE(IsMusicPlayingThere());
 
+    QTest::keyClick(&Window(), Qt::Key_P, Qt::ControlModifier);
+    EXPECT_TRUE(Got("pause")) << "the phone rings";
+    EXPECT_TRUE(Eventually([] { return !IsMusicPlayingThere(); }));
+    QTest::keyClick(&Window(), Qt::Key_P, Qt::ControlModifier);
+    EXPECT_TRUE(Got("play"));
+    EXPECT_FALSE(data.IsPlaying());
+    for (const bool isPlaying : {true, false}) {
+        QTest::keyClick(&Window(), Qt::Key_P);
+        EXPECT_EQ(data.IsPlaying(), isPlaying) << "the slideshow has a key of its own";
+    }
+
     const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list));
     Await(PlayNewPlayQueueAsync(Page(), {.container = photos, .queueType = MediaType::Photo}));
     EXPECT_TRUE(Got("playMedia", 2)) << "a slideshow is meant for the player";
+    EXPECT_TRUE(Page().IsRemoteControlPage());
+}
+
+TEST_F(PlayThereTest, APhotoJoinsTheMusicOfAPlayerThatShowsPhotosMeanwhile) {
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/5/all?type=13"));
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually(IsMusicPlayingThere));
+    auto timelines = *Players().LastTimeline();
+    timelines.photo->controllable = PlayerControl::PlayPause;
+    Players().Receive(player->id, timelines);
+    Await(PlayNewPlayQueueAsync(
+        Page(), {.container = photos, .selectedItem = photos->Children()[3], .queueType = MediaType::Photo}));
+    EXPECT_TRUE(Got("playMedia", 2));
     EXPECT_TRUE(Page().IsRemoteControlPage());
 }
 
