@@ -2,6 +2,7 @@
 
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Lists/ItemRows.h>
+#include <Async/Clock.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -18,6 +19,7 @@
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -27,6 +29,10 @@ constexpr auto quickSearchAddress = "/hubs/search/?limit=100";
 
 /// The number of search providers that are asked on each server, in case a server names new ones without end.
 constexpr int mostProviders = 50;
+
+/// The results of the primary server come first, or a friend's copy could be opened by mistake. So the others wait for
+/// them, but no longer than this.
+constexpr std::chrono::milliseconds timeForPrimaryServer{3'000};
 
 /// With more results than this, none are saved for the next start of the program, and the servers are asked again.
 constexpr int mostSavedItems = 200;
@@ -226,6 +232,7 @@ struct SearchResultsDataSource::Source {
     }
 
     const Client client;
+    bool isPrimary = false;
     bool isThisDevice = false;
     bool followsProviders = false;
     bool includesChannels = false;
@@ -253,10 +260,14 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
     });
     QStringList knownServers;
     std::vector<Async::Task<>> searches;
+    primaryAnswer_ = {};
+    bool isPrimaryAsked = false;
     for (const auto& server : manager->AllServers()) {
         const auto client = TavuClient::FromDevice(server);
         if (!client || !server->IsAvailable() || !manager->CanUseServer(*server) || isLeftOut(server)) continue;
         const auto source = std::make_shared<Source>(client);
+        source->isPrimary = server == manager->PrimaryServer();
+        isPrimaryAsked |= source->isPrimary;
         source->isThisDevice = server->IsSelf();
         source->followsProviders = true;
         source->includesChannels = preferences->EnableChannelSearch() && manager->MyTavuAccount().MaySeeOnlineContent();
@@ -266,6 +277,8 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
         knownServers << server->id;
     }
     if (preferences->EnableSharedSearch()) searches.push_back(SearchSharedAsync(knownServers, run));
+    Async::Clock::Current().CallAfter(isPrimaryAsked ? timeForPrimaryServer : 0ms, this,
+                                      [answer = primaryAnswer_] { answer.Set(); });
     for (const auto& search : searches) co_await search;
     ExplainEmptiness();
 }
@@ -298,6 +311,8 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
                      (source->includesChannels || !item->Address().contains("/system/search")))
                 searches.push_back(SearchAsync(source, item->Address(), run));
         }
+        if (!source->isPrimary) co_await primaryAnswer_.Awaited();
+        Async::ThrowIfCanceled(run);
         // That nothing is on this device does not tell what the servers have.
         const bool isWhole = address != quickSearchAddress && !source->isThisDevice;
         if (isWhole || !results.empty()) AddResults(results);
@@ -306,6 +321,7 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
         Trace().Failed("getting search vectors");
     }
     for (const auto& search : searches) co_await search;
+    if (source->isPrimary && address == searchAddress) primaryAnswer_.Set();
 }
 
 /// Searches the servers that other people share with the user.
