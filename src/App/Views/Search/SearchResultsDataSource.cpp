@@ -19,7 +19,6 @@
 namespace Tavu {
 
 using namespace TavuNet;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -232,7 +231,7 @@ struct SearchResultsDataSource::Source {
     }
 
     const Client client;
-    bool isPrimary = false;
+    Async::Deferral othersWait = nullptr;  ///< the other servers' results do until the last search here has ended
     bool isThisDevice = false;
     bool followsProviders = false;
     bool includesChannels = false;
@@ -261,13 +260,12 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
     QStringList knownServers;
     std::vector<Async::Task<>> searches;
     primaryAnswer_ = {};
-    bool isPrimaryAsked = false;
+    Async::Deferral othersWait(this, [answer = primaryAnswer_](auto) { answer.Set(); });
     for (const auto& server : manager->AllServers()) {
         const auto client = TavuClient::FromDevice(server);
         if (!client || !server->IsAvailable() || !manager->CanUseServer(*server) || isLeftOut(server)) continue;
         const auto source = std::make_shared<Source>(client);
-        source->isPrimary = server == manager->PrimaryServer();
-        isPrimaryAsked |= source->isPrimary;
+        if (server == manager->PrimaryServer()) source->othersWait = othersWait;
         source->isThisDevice = server->IsSelf();
         source->followsProviders = true;
         source->includesChannels = preferences->EnableChannelSearch() && manager->MyTavuAccount().MaySeeOnlineContent();
@@ -277,8 +275,8 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
         knownServers << server->id;
     }
     if (preferences->EnableSharedSearch()) searches.push_back(SearchSharedAsync(knownServers, run));
-    Async::Clock::Current().CallAfter(isPrimaryAsked ? timeForPrimaryServer : 0ms, this,
-                                      [answer = primaryAnswer_] { answer.Set(); });
+    othersWait.reset();
+    Async::Clock::Current().CallAfter(timeForPrimaryServer, this, [answer = primaryAnswer_] { answer.Set(); });
     for (const auto& search : searches) co_await search;
     ExplainEmptiness();
 }
@@ -311,7 +309,7 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
                      (source->includesChannels || !item->Address().contains("/system/search")))
                 searches.push_back(SearchAsync(source, item->Address(), run));
         }
-        if (!source->isPrimary) co_await primaryAnswer_.Awaited();
+        if (!source->othersWait) co_await primaryAnswer_.Awaited();
         Async::ThrowIfCanceled(run);
         // That nothing is on this device does not tell what the servers have.
         const bool isWhole = address != quickSearchAddress && !source->isThisDevice;
@@ -321,7 +319,6 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
         Trace().Failed("getting search vectors");
     }
     for (const auto& search : searches) co_await search;
-    if (source->isPrimary && address == searchAddress) primaryAnswer_.Set();
 }
 
 /// Searches the servers that other people share with the user.

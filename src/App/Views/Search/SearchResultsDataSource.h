@@ -91,8 +91,8 @@ struct SearchResultsState : PageDataSourceState {
     }
 };
 
-/// The results of a search on all servers, grouped by kind: those of the primary server first, and the others in the
-/// order in which they arrive.
+/// The results of a search on all servers, grouped by kind: those of the primary server first, unless it is slow, and
+/// the others in the order in which they arrive.
 ///
 /// The search continues while the user looks at a result, so that the list is complete when the user returns. It is
 /// cancelled when the user goes back from this page or starts another search.

@@ -77,6 +77,7 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
     EXPECT_EQ(Tabs(*results), "Movies (2), Shows (1), Episodes (1), Tracks (1)") << "a child sees no channels";
     Manager().SetMyTavuAccount(jane, AccountChange::Updated);
 
+    program->clock.Stop();  // a busy machine answers late
     attic.Disturb("/search", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     const auto refresh = results->RefreshStateAsync({});
     ASSERT_TRUE(Eventually([&] { return cabin.Log("/search").size() == 3 && !attic.Log("/search").empty(); }));
@@ -85,6 +86,7 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
     Await(refresh);
     const auto& movies = results->AllCategories().begin()->get()->Items();
     EXPECT_EQ((*movies.begin())->Item()->ServerId(), attic.Identifier()) << "though the other server was faster";
+    program->clock.Run();
 
     cabin.Disturb("/search", [](HttpAnswer& answer) { answer.hangsUp = true; });
     program->process.preferences->EnableChannelSearch.Set(false);
@@ -206,16 +208,18 @@ TEST_F(SearchResultsTest, BeginWithTheFirstTabUntilTheUserChoosesAnother) {
     attic.On("/search", Answer("<Provider key='/slow'/><Track key='/1' title='Rain'/>"
                                "<Directory type='album' key='/2' title='Rain'/>"));
     attic.On("/slow", Answer("<Video type='movie' key='/3' title='Rain'/>"));
+    SearchResultsPage::Show("rain");
+    ASSERT_TRUE(Eventually([&] { return Page() && Tabs() == "Movies (1), Albums (1), Tracks (1)"; }));
+    EXPECT_EQ(Data().ActiveCategory()->Description(), "Movies (1)");
+
     attic.Disturb("/slow", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    for (const char* chosen : {"", "Tracks (1)"}) {
-        SearchResultsPage::Show(QString("rain %1").arg(chosen));
-        ASSERT_TRUE(Eventually([&] { return Page() && Tabs() == "Albums (1), Tracks (1)"; }));
-        EXPECT_EQ(Data().ActiveCategory()->Description(), "Albums (1)");
-        if (*chosen) Press(chosen);
-        attic.Release();
-        ASSERT_TRUE(Eventually([&] { return Tabs() == "Movies (1), Albums (1), Tracks (1)"; }));
-        EXPECT_EQ(Data().ActiveCategory()->Description(), *chosen ? chosen : "Movies (1)");
-    }
+    SearchResultsPage::Show("rain again");
+    ASSERT_TRUE(Eventually([&] { return Tabs() == "Albums (1), Tracks (1)"; }));
+    EXPECT_EQ(Data().ActiveCategory()->Description(), "Albums (1)");
+    Press("Tracks (1)");
+    attic.Release();
+    ASSERT_TRUE(Eventually([&] { return Tabs() == "Movies (1), Albums (1), Tracks (1)"; }));
+    EXPECT_EQ(Data().ActiveCategory()->Description(), "Tracks (1)");
 }
 
 TEST_F(SearchResultsTest, GoOnToComeWhileTheUserLooksAtOne) {
