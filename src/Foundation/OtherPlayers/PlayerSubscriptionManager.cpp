@@ -29,7 +29,7 @@ constexpr auto renewalTime = 30s;
 constexpr auto farewellTime = 1s;
 /// How often a lost player is asked whether it is back, and for how long. After that, the user has forgotten it.
 constexpr auto returnInterval = 5s;
-constexpr auto longestAbsence = 10min;
+constexpr auto longestAbsence = 5min;
 
 QString NoLongerAvailable() { return PlayerSubscriptionManager::tr("The player is no longer available"); }
 
@@ -143,9 +143,8 @@ bool PlayerSubscriptionManager::ContinuesPlaying(MediaType type) const {
 }
 
 Async::Task<> PlayerSubscriptionManager::GiveUpAsync(const TavuException& failure, QString reason) {
-    const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
-    if (!answer || answer->statusCode == 403) WaitForReturn();  // it may be asking who's watching
-    return DropAsync(subscription_, answer ? Farewell::Sent : Farewell::None, GetRefusalText(failure, reason));
+    const bool hasAnswered = dynamic_cast<const TavuHttpException*>(&failure) != nullptr;
+    return DropAsync(subscription_, hasAnswered ? Farewell::Sent : Farewell::None, GetRefusalText(failure, reason));
 }
 
 /// Leaves the player of `subscription`, unless the user has chosen another one by the time that the lock is free.
@@ -190,6 +189,7 @@ Async::Task<> PlayerSubscriptionManager::RegainAsync(QString playerId, std::stop
             emit playerReturned();
             auto turn = co_await lock_.Obtain(token);
             if (!subscription_ && !IsPlayingHere()) LogExceptionIfFaulted(SelectAsync(next, std::move(turn)));
+            else if (!ListensTo(playerId)) co_await TryUnsubscribeAsync(next);
             co_return;
         } catch (const TavuException&) {  // already logged
         }
@@ -241,6 +241,8 @@ Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription sub
         managerLog.Warning("Unsubscribing from player {0} because subscribe failed with {1}",
                            subscription->client->GetPlayer()->name, GetTypesAndMessage());
         emit subscriptionFailed(std::current_exception());
+        const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
+        if (!answer || answer->statusCode == 403) WaitForReturn();  // it may be asking who's watching
         LogExceptionIfFaulted(GiveUpAsync(failure, NoLongerAvailable()));
     }
 }

@@ -13,7 +13,7 @@ struct PlayerSubscriptionState;
 
 /// The player that this device controls, if any. Through a subscription, which is renewed every 30 seconds, that player
 /// sends timelines of what it plays to our listener. It is left when it does not answer a renewal, and when another
-/// device takes control of this one. When it answers again within ten minutes, it is selected again, unless the user
+/// device takes control of this one. When it answers again within five minutes, it is selected again, unless the user
 /// has chosen something else meanwhile. `EventManager::selectedPlayerChanged` announces each change. Main thread only.
 ///
 /// A change is complete when all deferrals of that signal are released, and the next change waits for that. So code

@@ -183,7 +183,7 @@ TEST_F(RemotePlayerTest, ReturnsToALostPlayerUnlessTheUserHasChosenSomethingElse
     const auto isAsked = [&] {
         den->ClearLog();
         return Eventually([&] {
-            clock.Advance(1s);
+            clock.Advance(100ms);
             return !den->Log("/player/timeline/subscribe").empty();
         });
     };
@@ -197,8 +197,10 @@ TEST_F(RemotePlayerTest, ReturnsToALostPlayerUnlessTheUserHasChosenSomethingElse
     };
     Await(players->SubscribeAsync(Known(*den)));
     lose();
-    EXPECT_TRUE(isAsked());
-    EXPECT_TRUE(Eventually([&] { return players->Player() != nullptr; }));
+    EXPECT_TRUE(Eventually([&] {
+        clock.Advance(100ms);
+        return players->Player() != nullptr;
+    }));
 
     lose();
     emit process.events.playRequested();
