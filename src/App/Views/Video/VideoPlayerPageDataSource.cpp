@@ -424,14 +424,16 @@ QString VideoPlayerPageDataSource::PreviewThumbnail(const TavuPart& part, Time p
 
 // The menus.
 
-/// A file that is played as it is counts as the original, unless a larger version was left out for the user's quality.
+/// A file that is played as it is counts as the original, unless a better version was left out for the user's quality.
 VideoQuality VideoPlayerPageDataSource::GetQualityInForce() const {
     const VideoQuality& original = *VideoQuality::Find(VideoQualitySetting::Original);
     if (!decision_->directPlay) return decision_->videoQuality.value_or(original);
     if (isMediaSelectedByUser_ || IsOnThisDevice(*decision_->item)) return original;
-    const MediaResolution size = decision_->media->GetVideoResolution();
-    const bool isBest =
-        std::ranges::none_of(item_->Media(), [&](const auto& version) { return version->GetVideoResolution() > size; });
+    const auto rank = [](const TavuMedia& version) {
+        return std::pair(version.GetVideoResolution(), version.Get<int>("bitrate"));
+    };
+    const bool isBest = std::ranges::none_of(
+        item_->Media(), [&, played = rank(*decision_->media)](const auto& version) { return rank(*version) > played; });
     return isBest ? original : Preferences::Current()->GetVideoQuality(decision_->networkLocation);
 }
 

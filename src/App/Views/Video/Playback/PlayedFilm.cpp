@@ -259,11 +259,11 @@ Async::Task<> PlayedFilm::OnCutOffAsync(std::stop_token token) {
 }
 
 /// Goes on with the copy on this device, if there is one and the server of the film is away or too slow.
-Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(bool isServerTooSlow, std::stop_token token) {
+Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(bool isSlow, std::stop_token token) {
     auto& data = *screen_.data;
     const auto item = data.GetItem();
     if (IsOnThisDevice(*Playback()->choice.item)) co_return false;
-    const bool isCopyWelcome = isServerTooSlow && !data.IsMediaSelectedByUser();
+    const bool isCopyWelcome = isSlow && !data.IsMediaSelectedByUser();
     const auto copy = isCopyWelcome ? co_await GetLocallySyncedItemAtOnceAsync(item, token) : nullptr;
     Async::ThrowIfCanceled(token);
     data.isServerTooSlow = copy && copy->IsAccessible();
@@ -284,9 +284,12 @@ Async::Task<> PlayedFilm::OnStalledAsync(std::stop_token token) {
     const auto client = Playback()->Current().client;
     const auto server = client ? TavuServerManager::Current()->FindServer(client->DeviceId()) : nullptr;
     const ServerReturn back(server, token);  // it may be back before the questions below are answered
-    // A server at home may have to wake its disk first, or to begin a conversion.
+    // A server at home may have to wake its disk first, or to begin a conversion. One elsewhere gets as much time for a
+    // quality that the user has chosen, and after a seek.
     const bool isNear = Playback()->Current().Decision().networkLocation == MediaNetworkLocation::Local;
-    if (co_await TryGoOnFromHereAsync(part_->IsArriving() || !isNear, token) || !server || server->IsSelf()) co_return;
+    const bool isSlowStart = !isNear && !hasPlayed_ && !screen_.data->userSelectedVideoQuality;
+    if (co_await TryGoOnFromHereAsync(part_->IsArriving() || isSlowStart, token)) co_return;
+    if (!server || server->IsSelf()) co_return;
     if (screen_.player->State() == PlayerState::Opening) co_return;  // `PlayedPart` limits the time for that
     const double arrived = screen_.player->BufferingProgress();
     const bool isThere = co_await server->IsReachableAsync(token);
