@@ -7,6 +7,7 @@
 #include <Async/Clock.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Library/TavuHubClient.h>
@@ -171,8 +172,10 @@ void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chron
     hasPlayed_ = true;
     PageDataSource::OnItemViewed(item, offset);
     // What was watched last comes first in its row, so the user finds it there when he returns.
+    const bool isFilm = item->IsEpisodeItem() || item->Type() == TavuItemType::MovieItem;
+    const bool comesFirst = isFilm && OriginalKeyOf(*item).first == TavuServerManager::Current()->PrimaryServerId();
     for (const auto& hub : *hubs_)
-        if (Page() && item->IsVideoItem() && hub->IsContinueWatching())
+        if (Page() && comesFirst && hub->IsContinueWatching())
             PageFocus::ComeBackTo(Page()->lastPlace, hub->Tiles(), GetMatchingRow(hub->Tiles(), *item));
     if (IsInRow(*item, &TavuHubDataSource::IsContinueWatching)) RefreshLater();
 }
