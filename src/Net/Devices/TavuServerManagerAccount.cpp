@@ -25,12 +25,14 @@ bool HasUser(const MyTavuAccount& account) {
     return account.IsSignedIn() || account.id != MyTavuAccount::InvalidUserId;
 }
 
-/// For the server that was in use while nobody was signed in: it stays for whoever signs in then, also when another
-/// user typed it in, who still has it saved.
-void TakeOver(const TavuServer& server, qint64 user) {
-    for (const auto& connection : server.Connections())
-        if (connection->typedInBy && connection->typedInBy != MyTavuAccount::InvalidUserId)
-            connection->typedInBy = user;
+/// Whether the present user may trust an address that `user` typed in. Whoever is there may get the present user's
+/// token, so a child's word is not enough, nor a stranger's.
+bool IsTrusted(const MyTavuSession& session, qint64 user) {
+    const auto home = session.LastHomeUsers();
+    const auto isAdult = [&](const auto& item) {
+        return item->template Get<qint64>("id") == user && !item->GetBoolean("restricted");
+    };
+    return user == MyTavuAccount::InvalidUserId || (home && std::ranges::any_of(home->Children(), isAdult));
 }
 
 }  // namespace
@@ -55,8 +57,13 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
                                                       LastPrimaryServer{storedPrimaryServerId_, !isFirstToAnswer_});
     }
     myTavuAccount_ = account;
+    // The server that was in use while nobody was signed in stays, also when another user typed it in, who still has it
+    // saved. A new account has no tokens yet that anybody could be after.
     if (!wasThere && isOther && !account.isRestricted && primaryServer_ && primaryServer_->IsAvailable())
-        TakeOver(*primaryServer_, account.id);
+        for (const Connection& connection : primaryServer_->Connections())
+            if (connection->typedInBy && connection->typedInBy != MyTavuAccount::InvalidUserId &&
+                (change == AccountChange::Created || IsTrusted(*session_, *connection->typedInBy)))
+                connection->typedInBy = account.id;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
     if (isOther) {
         ForgetRefusals();
@@ -137,17 +144,9 @@ void TavuServerManager::BringTypedInServersBack() {
 }
 
 QList<QUrl> TavuServerManager::AddressesFromOthers(const QString& serverId) const {
-    const auto home = session_->LastHomeUsers();
-    // Whoever is at the address may get the token of the present user, so a child's word is not enough.
-    const auto isTrusted = [&](qint64 user) {
-        const auto isAdult = [&](const auto& item) {
-            return item->template Get<qint64>("id") == user && !item->GetBoolean("restricted");
-        };
-        return user == MyTavuAccount::InvalidUserId || (home && std::ranges::any_of(home->Children(), isAdult));
-    };
     QList<QUrl> addresses;
     for (const auto& [user, server] : serversOfAbsentUsers_)
-        if (server.id == serverId && isTrusted(user))
+        if (server.id == serverId && IsTrusted(*session_, user))
             for (const auto& connection : server.connections) addresses << QUrl(connection.address);
     return addresses;
 }

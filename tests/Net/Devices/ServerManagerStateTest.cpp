@@ -182,7 +182,7 @@ TEST(ServerManagerState, LeavesTheServerInUseToWhoeverSignsIn) {
         {.user = jane, .change = Switched, .seen = {"barn", "cellar"}, .used = "barn"},
         {.user = guest, .change = Switched, .seen = {}},
         {.user = nobody, .change = SignedOut, .seen = {"barn", "cellar"}, .used = "barn"},
-        {.user = lena, .change = SignedIn, .seen = {"barn", "cellar"}},
+        {.user = lena, .change = SignedIn, .seen = {"cellar"}},  // who typed the barn in is a stranger to her
     };
     TavuServerManager home;
     const auto add = [&](const QString& id, ConnectionOrigin origin) {
