@@ -1,5 +1,6 @@
 #include "WatchedStatusDataSource.h"
 
+#include <Async/Clock.h>
 #include <Foundation/Library/ItemActions.h>
 #include <Net/Http/TavuClient.h>
 
@@ -8,6 +9,12 @@
 namespace Tavu {
 
 using namespace TavuNet;
+
+namespace {
+
+constexpr std::chrono::milliseconds longestSecondClick{1'500};
+
+}  // namespace
 
 void WatchedStatusDataSource::SetItem(Item item) {
     item_ = std::move(item);
@@ -46,8 +53,13 @@ Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItem
 }
 
 Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
+    const auto now = [] { return Async::Clock::Current().Uptime(); };
+    if (markedAt_ && now() - *markedAt_ < longestSecondClick) co_return;
     if (std::exchange(isMarking_, true)) co_return;  // the server would count each request as a viewing
-    const auto end = qScopeGuard([this] { isMarking_ = false; });
+    const auto end = qScopeGuard([this, now] {
+        isMarking_ = false;
+        if (item_->IsDirectory()) markedAt_ = now();
+    });
     const UserSession user;
     co_await SetItemsWatchedAsync(co_await GetLeafItemsAsync(), isWatched, user);
     OnPropertiesChanged();

@@ -19,7 +19,9 @@ public:
     /// Whether anything is left to mark. A partly watched show or season can be marked either way.
     bool CanMark(bool isWatched) const;
     /// Marks the item or its episodes, except those that are marked already. Does nothing while another call is
-    /// running. Fails with a `TavuException`; episodes that were marked before the failure stay marked.
+    /// running, nor for a moment after a show or season was marked: the opposite command has taken the place of the
+    /// first one by then, and a second click would forget which episodes the user had seen. Fails with a
+    /// `TavuException`; episodes that were marked before the failure stay marked.
     Async::Task<> MarkWatchedAsync(bool isWatched);
 
 private:
@@ -31,6 +33,7 @@ private:
     Item item_;
     Container directoryContainer_;
     bool isMarking_ = false;
+    std::optional<std::chrono::milliseconds> markedAt_;  ///< by the clock's `Uptime`; none for a single film or episode
 };
 
 }  // namespace Tavu

@@ -564,6 +564,14 @@ TEST_F(DetailsTest, MarksASeasonOnceForTwoPresses) {
     emit Button(page, "markAsWatched").triggered({});
     EXPECT_TRUE(Eventually([&] { return Button(page, "markAsWatched").IsHidden(); }));
     EXPECT_EQ(server.Log("/:/scrobble").size(), 5);
+
+    program->clock.Stop();
+    Command& unwatched = Button(page, "markAsUnwatched");  // below the pointer now
+    emit unwatched.triggered({});
+    EXPECT_TRUE(server.Log("/:/unscrobble").empty()) << "a second click, which was meant for the same button";
+    program->clock.Advance(std::chrono::seconds(2));
+    emit unwatched.triggered({});
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/:/unscrobble").empty(); }));
 }
 
 TEST_F(DetailsTest, ForgetsAFilmThatWasDeleted) {
