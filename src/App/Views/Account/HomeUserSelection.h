@@ -17,7 +17,8 @@ public:
     /// Locks the account first, so that going on as the same user needs the PIN, too, even after a restart.
     void SwitchUser();
 
-    bool IsAsking() const { return popup_ != nullptr; }
+    /// False while the user interface begins or ends.
+    static bool IsAsking() { return Current() && Current()->popup_; }
     void Close() {
         if (popup_) popup_->Close();
     }

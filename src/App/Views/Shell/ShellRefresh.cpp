@@ -160,7 +160,7 @@ Async::Task<> ShellRefresh::LookForFirstLibraryAsync(std::stop_token token) {
 /// while the choice of the user covers the message. The home page itself says when the server needs consent.
 Async::Task<> ShellRefresh::WarnIfLostAsync(std::stop_token token) {
     do co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(3), token);
-    while (HomeUserSelection::Current()->IsAsking());
+    while (HomeUserSelection::IsAsking());
     const Server server = manager_.PrimaryServer();
     if (step_ == Step::Restored && pageState_ != State::NoConnection && server && server->IsUnavailable())
         Toast::Show({.type = MessageType::Error, .content = servers_->ExplainFailure(*server)});
@@ -228,7 +228,7 @@ bool ShellRefresh::IsConsentNeeded() const {
 
 /// Sign-in failed at the start. Ask for the PIN now: another person may be using the device.
 Async::Task<> ShellRefresh::SignInSilentlyAsync(std::stop_token) {
-    if (co_await AccountFollower::Current()->SignInFromCredentialsAsync() && !HomeUserSelection::Current()->IsAsking())
+    if (co_await AccountFollower::Current()->SignInFromCredentialsAsync() && !HomeUserSelection::IsAsking())
         co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(HomeUserSelection::Initiative::Application);
 }
 
@@ -344,7 +344,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
         co_await LoadContentAsync(reason, lifetime);
         missed_.end = false;
     }
-    if (IsAtHome() && !HomeUserSelection::Current()->IsAsking()) servers_->OfferClaiming();
+    if (!lifetime.stop_requested() && IsAtHome() && !HomeUserSelection::IsAsking()) servers_->OfferClaiming();
     if (reason != PageRefreshReason::FullRefresh || hasSearched) co_return;
     turn.reset();  // a refresh for the next user need not wait for that
     LogStep(reason, "refreshing devices at third attempt since we hadn't refreshed yet...");
