@@ -428,6 +428,9 @@ TEST_F(SectionPageTest, ScrollsUnderABarWithThePointer) {
     Browse(4);
     ASSERT_TRUE(Shows("Above the Tree Line 1"));
     const QPointer tile = Find("Above the Tree Line 1");
+    const QQuickItem* scroller = tile;
+    while (!scroller->inherits("QQuickFlickable")) scroller = scroller->parentItem();
+    ASSERT_TRUE(Eventually([&] { return scroller->property("contentHeight").toDouble() > scroller->height() + 500; }));
     for (const char* place : {"Browse", "Archive"}) {
         const double before = tile->mapToScene({}).y();
         const QPointF pointer = Find(place)->mapToScene({10, 10});
