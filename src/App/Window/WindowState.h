@@ -35,8 +35,8 @@ public:
 
     /// Whether a menu or list is open that a press outside closes.
     static bool IsMenuOpen();
-    /// Closes these menus and lists. For a press on the window's frame, which lies above
-    /// them, so that they do not notice it themselves. True when one was open.
+    /// Closes these menus and lists. For a press on the window's frame, which lies above them, so that they do not
+    /// notice it themselves. True when one was open.
     Q_INVOKABLE static bool CloseMenus();
     /// Call this when the user wants to go back from a page that can fill the screen. The first press of a Back key
     /// only leaves full screen, and any way back closes an open menu first. True when it did one of these, so that the
