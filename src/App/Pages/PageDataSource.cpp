@@ -15,7 +15,10 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/Listen.h>
 
+using TavuNet::LogExceptionIfFaulted;
 using TavuNet::TavuItem;
+using TavuNet::TavuServer;
+using TavuNet::TavuServerManager;
 
 namespace Tavu {
 
@@ -78,6 +81,7 @@ void LogNotification(const PageDataSource& source, const char* event, bool isFou
 void PageDataSource::OnNavigatedTo(NavigationMode mode) {
     if (mode != NavigationMode::New) SetBreadcrumbs();
     PageAndSubPageScope();
+    if (isFromLastRun_ && isDataLoaded_) LogExceptionIfFaulted(RefreshSavedAsync(PageScope().Token()));
 }
 
 void PageDataSource::OnNavigatedFrom(NavigationMode mode) {
@@ -95,9 +99,7 @@ std::shared_ptr<TavuItem> PageDataSource::Subject() const {
     return self ? self->Item() : nullptr;
 }
 
-void PageDataSource::RefreshLater() {
-    TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
-}
+void PageDataSource::RefreshLater() { LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token())); }
 
 void PageDataSource::LeaveGone() {
     const auto gone = Subject();
@@ -149,7 +151,7 @@ void PageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     follow(&EventManager::itemRated, &PageDataSource::OnItemRated);
     follow(&EventManager::itemDeleted, &PageDataSource::OnItemDeleted);
 
-    const auto look = [this, token = scope.Token()] { TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(token)); };
+    const auto look = [this, token = scope.Token()] { LogExceptionIfFaulted(LeaveDeletedCopyAsync(token)); };
     if (const auto* storage = SyncStorage::Current())
         Platform::Listen(storage, &SyncStorage::changeEnded, scope.Context(), look);
     if (const auto* runs = SyncOperationManager::Current())  // a sync operation also deletes copies
@@ -207,10 +209,24 @@ bool PageDataSource::RemoveFromLists(const TavuItem& item) {
     return wasListed;
 }
 
+std::shared_ptr<TavuServer> PageDataSource::ServerBehind() const {
+    const auto* manager = TavuServerManager::Current();
+    const auto item = Subject();
+    const auto server = item ? manager->FindServer(item->ServerId()) : nullptr;
+    return server ? server : manager->PrimaryServer();
+}
+
+Async::Task<> PageDataSource::RefreshSavedAsync(std::stop_token visit) {
+    const auto server = ServerBehind();
+    if (server && !co_await server->IsReachableAsync(visit)) co_await ReturnOfServerAsync(visit);
+    isFromLastRun_ = false;
+    RefreshLater();
+}
+
 void PageDataSource::RefreshOnReturn() {
     if (!page_ || !page_->IsInPage()) return;
     absence_.emplace(PageScope().Token());  // replaces an older wait, maybe for another server
-    TavuNet::LogExceptionIfFaulted(RefreshOnReturnAsync(absence_->Token()));
+    LogExceptionIfFaulted(RefreshOnReturnAsync(absence_->Token()));
 }
 
 Async::Task<> PageDataSource::RefreshOnReturnAsync(std::stop_token absence) {
@@ -219,7 +235,7 @@ Async::Task<> PageDataSource::RefreshOnReturnAsync(std::stop_token absence) {
 }
 
 Async::Task<> PageDataSource::ReturnOfServerAsync(std::stop_token visit) {
-    return ServerReturn::WaitAsync(TavuNet::TavuServerManager::Current()->PrimaryServer(), visit);
+    return ServerReturn::WaitAsync(ServerBehind(), visit);
 }
 
 void PageDataSource::SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,

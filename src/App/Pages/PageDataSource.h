@@ -95,12 +95,15 @@ protected:
     /// by other devices.
     Async::Task<> LeaveDeletedCopyAsync(std::stop_token token);
 
+    /// For `RestoreState`, when others may have changed since what was saved: the page is refreshed once the user is on
+    /// it and its server answers. Until then, the saved content stays.
+    void RefreshWhenShown() { isFromLastRun_ = true; }
     /// For a page that shows a message when its server did not answer: refreshes when the server can be reached again,
     /// unless the user has left the page.
     void RefreshOnReturn();
     /// Ends the wait of `RefreshOnReturn`, because the page is loaded anyway.
     void EndAbsence() { absence_.reset(); }
-    /// Ends when the server of the page can be reached again. The base waits for the primary server.
+    /// Ends when the server of the page can be reached again.
     virtual Async::Task<> ReturnOfServerAsync(std::stop_token visit);
 
     /// See `BackgroundArtFacet::SetBackgroundArt`. Does nothing on a page without such a facet.
@@ -119,10 +122,14 @@ protected:
 private:
     /// The item that the page is about: a film, a folder, a library. Null for other pages.
     std::shared_ptr<TavuNet::TavuItem> Subject() const;
+    /// The server of that item, or the primary one.
+    std::shared_ptr<TavuNet::TavuServer> ServerBehind() const;
+    Async::Task<> RefreshSavedAsync(std::stop_token visit);
     Async::Task<> RefreshOnReturnAsync(std::stop_token absence);
 
     PageBase* page_ = nullptr;
     bool isDataLoaded_ = false;
+    bool isFromLastRun_ = false;  ///< the content was saved before a restart, and has not been loaded since
     bool hasLoadFailed_ = false;
     std::optional<Async::Scope> pageScope_;
     std::optional<Async::Scope> absence_;  ///< lasts while the page waits for its server to return

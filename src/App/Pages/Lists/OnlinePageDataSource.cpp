@@ -22,6 +22,7 @@ OnlinePageState OnlinePageDataSource::SaveState() const {
 
 bool OnlinePageDataSource::RestoreState(const State& state) {
     RestoreItems(state.items);
+    RefreshWhenShown();
     return ItemList() != nullptr;
 }
 

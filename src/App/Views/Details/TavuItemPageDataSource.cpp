@@ -51,7 +51,6 @@ void TavuItemPageDataSource::OnResumedState() {
     PageDataSource::OnResumedState();
     ShowBackgroundArt();
     OfferForSync();
-    if (std::exchange(isFromLastRun_, false)) RefreshLater();  // other devices may have gone on with the item
     // The copy may have been deleted since the user left this page.
     TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(PageAndSubPageScope().Token()));
 }

@@ -83,7 +83,7 @@ protected:
     /// Derived classes restore the container themselves.
     void RestoreState(const TavuItemPageState& state) {
         origin_ = state.origin;
-        isFromLastRun_ = true;
+        RefreshWhenShown();  // other devices may have gone on with the item
     }
 
     /// An attribute of the item; empty without an item.
@@ -96,7 +96,6 @@ private:
     std::shared_ptr<TavuNet::TavuItem> item_;
     std::shared_ptr<TavuNet::TavuContainer> container_;
     QString origin_;
-    bool isFromLastRun_ = false;  ///< the page was restored, and has not been shown since
 
     const std::shared_ptr<ItemRatings> ratings_ = Async::Make<ItemRatings>();
     const std::shared_ptr<WatchedStatusDataSource> watchedStatus_ = Async::Make<WatchedStatusDataSource>();

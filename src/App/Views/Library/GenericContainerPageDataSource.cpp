@@ -99,6 +99,7 @@ bool GenericContainerPageDataSource::RestoreState(const State& state) {
     const auto container = ToContainer(state.container);
     item_ = ToItem(state.item);
     if (!container || !item_) return false;
+    RefreshWhenShown();
     LogExceptionIfFaulted(ShowAsync(container, Token()));
     return true;
 }

@@ -119,6 +119,7 @@ SectionPageState SectionPageDataSource::SaveState() const {
 bool SectionPageDataSource::RestoreState(const State& state) {
     auto section = ToItem(state.section);
     if (!section) return false;
+    RefreshWhenShown();
     SetSection(std::move(section));
     if (state.viewType >= 0 && state.viewType < std::ssize(Kind().viewTypes)) view_ = state.viewType;
     mediaFilters_->RestoreState(state.mediaFilters);
@@ -144,7 +145,7 @@ void SectionPageDataSource::OnNavigatedTo(NavigationMode mode) {
     if (LibraryType() == TavuItemType::PhotoSection) photoTime_.Start();
     if (mode != NavigationMode::Back || !IsDataLoaded()) return;
     if (IsInBrowseMode()) LogExceptionIfFaulted(LoadChosenAsync());
-    else if (hasPlayed_) LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
+    else if (areHubsStale_) LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
 }
 
 void SectionPageDataSource::OnNavigatedFrom(NavigationMode mode) {
@@ -253,13 +254,13 @@ void SectionPageDataSource::SetActivePivot(LibraryPivot pivot) {
     playQueue_->Selection().Clear();
     OnPropertiesChanged();
     if (IsInBrowseMode()) LogExceptionIfFaulted(LoadChosenAsync());
-    else if (hubs_->IsEmpty() || hasPlayed_)
+    else if (hubs_->IsEmpty() || areHubsStale_)
         LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
 }
 
 Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token token) {
     if (IsInBrowseMode() || !AreHubsSupported()) co_return;
-    hasPlayed_ = false;
+    areHubsStale_ = false;
     const ProgressBarScope busy(Page());
     try {
         const auto client = TavuClient::FromItem(*section_);
@@ -325,9 +326,10 @@ Async::Task<> SectionPageDataSource::LoadStateAsync(NavigationParameter paramete
     return LoadSectionAsync(parameter, token);
 }
 
-/// Loads hubs and list again. After a failure, the page shows an error and keeps the items that it has.
+/// Loads the visible tab again, and the other one when the user comes to it. After a failure, the page shows an error
+/// and keeps the items that it has.
 Async::Task<> SectionPageDataSource::RefreshStateAsync(std::stop_token token) {
-    isListStale_ = true;
+    areHubsStale_ = isListStale_ = true;
     const auto hubs = RetrieveSectionHubsAsync(token);
     co_await TryLoadViewTypeAsync(run_.Begin());
     co_await hubs;
@@ -568,7 +570,7 @@ std::vector<ListModel*> SectionPageDataSource::ItemLists() const {
 
 /// What depends on it is loaded again when the user comes back: nothing moves on a page that is on show.
 void SectionPageDataSource::OnPlayed() {
-    hasPlayed_ = true;
+    areHubsStale_ = true;
     isListStale_ = isListStale_ || View().DependsOnPlayback() || mediaFilters_->DependsOnPlayback();
 }
 

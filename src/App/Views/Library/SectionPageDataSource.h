@@ -201,7 +201,7 @@ private:
     const std::shared_ptr<TavuHubs> hubs_ = Async::Make<TavuHubs>();
     std::shared_ptr<TavuNet::TavuContainer> hubContainer_;  ///< null before the hubs are loaded
     bool haveHubsFailed_ = false;
-    bool hasPlayed_ = false;  ///< since the hubs were loaded, so their suggestions are outdated
+    bool areHubsStale_ = false;  ///< the hubs have to be loaded again
 
     int view_ = 0;  ///< index of the present view type in `SectionKind::viewTypes`
     const std::shared_ptr<MediaFiltersDataSource> mediaFilters_ = Async::Make<MediaFiltersDataSource>();

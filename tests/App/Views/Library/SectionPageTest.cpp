@@ -178,6 +178,56 @@ TEST_F(SectionPageTest, OpensAsItWasLeft) {
     EXPECT_TRUE(Eventually(isAsItWasLeft)) << "the page opened anew";
 }
 
+TEST_F(SectionPageTest, IsUpToDateAfterARestart) {
+    const auto client = TavuNet::TavuClient::FromAbsoluteUrl(server.Url().toString());
+    const auto films = Await(client->GetContainerAsync("/library/sections/1/all"));
+    const auto removeElsewhere = [&](const QString& title) {
+        const auto film =
+            std::ranges::find(films->Children(), title, [](const auto& item) { return item->GetTitle(); });
+        Await(client->DeleteAsync((*film)->Address()));
+    };
+    Open(0);
+    ASSERT_TRUE(Shows("Eleven Lanterns"));
+    removeElsewhere("Eleven Lanterns");
+    Begin();
+    EXPECT_TRUE(Eventually([&] { return Page() && IsShown("Dust Choir") && !IsShown("Eleven Lanterns"); }));
+
+    Press("Browse");
+    ASSERT_TRUE(Shows("After the Salt"));
+    removeElsewhere("After the Salt");
+    removeElsewhere("Dust Choir");
+    Begin();
+    EXPECT_TRUE(Eventually([&] { return Page() && IsShown("Amber Hour") && !IsShown("After the Salt"); }));
+    Press("Discover");
+    EXPECT_TRUE(Eventually([&] { return IsShown("Casting Off") && !IsShown("Dust Choir"); })) << "the other tab, too";
+}
+
+TEST_F(SectionPageTest, KeepsWhatItHadUntilItsServerIsBackAfterARestart) {
+    for (const bool isBrowsing : {false, true}) {
+        Begin();
+        isBrowsing ? Browse(0) : Open(0);
+        ASSERT_TRUE(Shows("Above the Tree Line"));
+        Start();
+        server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        Await(program->process.RestoreAsync());
+        ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+        ASSERT_TRUE(Shows("Above the Tree Line"));
+        server.ClearLog();
+        EXPECT_TRUE(Eventually([&] {
+            program->clock.Advance(std::chrono::seconds(1));
+            return server.Log().size() > 5;
+        })) << "it asks whether the server is back";
+        EXPECT_TRUE(Page() && IsShown("Above the Tree Line") && !PopupHost::Current()->IsPopupOpen());
+        EXPECT_TRUE(server.Log("/hubs/sections/1").empty());
+
+        server.EndDisturbances();
+        EXPECT_TRUE(Eventually([&] {
+            program->clock.Advance(std::chrono::seconds(1));
+            return !server.Log(isBrowsing ? "/library/sections/1/all" : "/hubs/sections/1").empty();
+        }));
+    }
+}
+
 TEST_F(SectionPageTest, LeadsToThePhotosOfARowAlsoAfterARestart) {
     Open(3);
     ASSERT_FALSE(Data().IsInBrowseMode());
