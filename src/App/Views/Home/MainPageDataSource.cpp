@@ -153,8 +153,10 @@ void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(Navigation
 
 void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     PageDataSource::RegisterPageAndSubPageScope(scope);
-    Platform::Listen(EventManager::Current(), &EventManager::playlistCreated, scope.Context(),
-                     [this] { RefreshLater(); });
+    const auto* events = EventManager::Current();
+    Platform::Listen(events, &EventManager::playlistCreated, scope.Context(), [this] { RefreshLater(); });
+    // Nothing is signaled when a video is left within its first minute, but its server continues it all the same.
+    Platform::Listen(events, &EventManager::playRequested, scope.Context(), [this] { hasPlayed_ = true; });
     // The rows were loaded as soon as the server was back, maybe before it learned what was watched without it.
     if (const auto* states = LocalViewStateManager::Current())
         Platform::Listen(states, &LocalViewStateManager::uploaded, scope.Context(), [this](const QString& serverId) {

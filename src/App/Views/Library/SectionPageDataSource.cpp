@@ -74,6 +74,8 @@ SectionPageDataSource::SectionPageDataSource() {
     connect(playQueue_.get(), &PlayQueueableDataSource::selectionMarked, this, [this] {
         if (isListStale_ && !playQueue_->HasSelectedItems()) LogExceptionIfFaulted(LoadChosenAsync());
     });
+    // Nothing else tells of a video that is left within its first minute.
+    Platform::Listen(EventManager::Current(), &EventManager::playRequested, this, &SectionPageDataSource::OnPlayed);
     // A run changes which copies this device has, and how many episodes of a show.
     if (const auto* runs = SyncOperationManager::Current())
         Platform::Listen(runs, &SyncOperationManager::idle, this,

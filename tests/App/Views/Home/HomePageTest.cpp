@@ -242,6 +242,16 @@ TEST_F(HomePage, LeadsBackToWhatWasWatchedLast) {
     }
 }
 
+TEST_F(HomePage, KnowsOnReturnOfAFilmThatWasOnlyBegun) {
+    Open();
+    Press("Movies");
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::MovieSectionPage; }));
+    emit program->process.events.playRequested();
+    server->On("/hubs", HttpAnswer::Xml(snow));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
+}
+
 TEST_F(HomePage, GoesToTheNextServer) {
     StandIn::MediaServer cabin({.address = "127.0.0.3"}, {.name = "Cabin"});
     cabin.On("/hubs", HttpAnswer::Xml(R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="In the cabin"
