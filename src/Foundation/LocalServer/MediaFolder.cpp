@@ -21,6 +21,11 @@ constexpr TavuNet::Log folderLog{"LocalLibraryRequestHelper"};
 /// Folders of this name hold copies that a photo editor made for itself.
 bool IsBannedDirectoryName(const QByteArray& name) { return name.compare("Lightroom", Qt::CaseInsensitive) == 0; }
 
+/// IMG_2 comes before IMG_10.
+bool IsBefore(const QByteArray& one, const QByteArray& other) {
+    return ::strverscmp(one.constData(), other.constData()) < 0;
+}
+
 /// When a file was last added, removed or renamed. 0 when that was just now, since the next change could have the same
 /// time.
 qint64 LastChange(const QByteArray& path) {
@@ -63,8 +68,8 @@ MediaFolder::Entries MediaFolder::Read(const QByteArray& path, IsWanted isWanted
         else entries.folders.push_back(path + '/' + entry->d_name);
     }
     entries.isComplete = errno == 0;
-    std::ranges::sort(entries.files);
-    std::ranges::sort(entries.folders);
+    std::ranges::sort(entries.files, IsBefore);
+    std::ranges::sort(entries.folders, IsBefore);
     return entries;
 }
 
@@ -94,7 +99,7 @@ MediaFolder::Pointer MediaFolder::Scan(const QByteArray& path, IsWanted isWanted
         for (const QByteArray& folder : entries.folders) {
             Pointer known;
             if (before) {
-                const auto found = std::ranges::lower_bound(before->folders_, folder, {}, &MediaFolder::path_);
+                const auto found = std::ranges::lower_bound(before->folders_, folder, IsBefore, &MediaFolder::path_);
                 if (found != before->folders_.end() && (*found)->path_ == folder) known = *found;
             }
             now.folders_.push_back(Scan(folder, isWanted, known));

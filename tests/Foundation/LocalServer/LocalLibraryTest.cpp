@@ -189,22 +189,22 @@ TEST_F(LocalLibraryTest, ShowsHdrVideosInTheirBrightness) {
 
 TEST_F(LocalLibraryTest, SendsWindowsOfWhatIsThereNow) {
     EXPECT_TRUE(Ask("/library/sections").Items().empty());
-    for (const char* name : {"b/3", "1", "2", "a/2", "a/1", "Lightroom/preview", ".hidden/x"})
+    for (const char* name : {"b/3", "10", "2", "a/2", "a/1", "Lightroom/preview", ".hidden/x"})
         Photo(QStringLiteral("Pictures/%1.jpg").arg(name));
     QFile::link(Path("Pictures/a"), Path("Pictures/link"));
 
     EXPECT_EQ(Ask("/library/sections/").Titles(), QStringList("Local Photos"));
     EXPECT_EQ(Ask("/library/sections/1").Items().front()->Get("key"), "all");
     const QString all = "/library/sections/1/all";
-    EXPECT_EQ(Ask(all).Titles(), QStringList({"1", "2", "1", "2", "3"}));
-    EXPECT_EQ(Ask(all + "?X-Tavu-Container-Start=1&X-Tavu-Container-Size=3").Titles(), QStringList({"2", "1", "2"}));
+    EXPECT_EQ(Ask(all).Titles(), QStringList({"2", "10", "1", "2", "3"}));
+    EXPECT_EQ(Ask(all + "?X-Tavu-Container-Start=1&X-Tavu-Container-Size=3").Titles(), QStringList({"10", "1", "2"}));
     const auto end = Ask(all, {{"X-Tavu-Container-Start", "4"}, {"X-Tavu-Container-Size", "3"}});
     EXPECT_EQ(end.Titles(), QStringList("3"));
     EXPECT_EQ(end.Container()->Get("totalSize"), "5");
 
     Photo("Pictures/a/3.jpg");
-    QFile::remove(Path("Pictures/1.jpg"));
-    EXPECT_EQ(Ask(all).Titles(), QStringList({"2", "1", "2", "3", "3"}));
+    QFile::remove(Path("Pictures/2.jpg"));
+    EXPECT_EQ(Ask(all).Titles(), QStringList({"10", "1", "2", "3", "3"}));
     EXPECT_EQ(Ask("/library/sections/1/recentlyAdded").Items().front()->Get("key"),
               "/library/metadata/localPhoto/" + Escaped(Path("Pictures/a/3.jpg")));
     for (const char* other :
