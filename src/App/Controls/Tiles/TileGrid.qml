@@ -44,6 +44,7 @@ RowsView {
             groups.push(others.itemAt(i))
         return groups
     }
+    function shownGroups(): var { return allGroups().filter(group => group.visible) }
     function findPlace(): var {                            // null when the view is at its beginning
         finishSlide()
         const seen = allGroups().filter(group => group.tiles.IndexInSight() >= 0)
@@ -87,6 +88,28 @@ RowsView {
     // The tile that has the focus or was pressed last; null when it is out of sight.
     function currentTile(): Item { return single.tiles.TileAt(single.tiles.currentIndex) }
     function indexInSight(): int { return single.tiles.IndexInSight() }
+    // A range that begins in another group, where the focus is, includes the groups between.
+    function beginRange(group: var) {
+        const groups = shownGroups()
+        const from = groups.findIndex(other => other.focus)
+        const to = groups.indexOf(group)
+        if (from < 0 || from === to)
+            return
+        const last = other => other.model.count - 1
+        groups[from].tiles.SelectUpTo(from < to ? last(groups[from]) : 0)
+        groups.slice(Math.min(from, to) + 1, Math.max(from, to)).forEach(between => between.tiles.SelectAll())
+        group.tiles.currentIndex = from < to ? 0 : last(group)
+    }
+    // Home and End lead to the first and the last tile of all groups. False when this group has it.
+    function goToOuterGroup(group: var, isEnd: bool): bool {
+        const groups = shownGroups()
+        const outer = groups[isEnd ? groups.length - 1 : 0]
+        if (outer === group)
+            return false
+        outer.tiles.currentIndex = isEnd ? outer.model.count - 1 : 0
+        outer.tiles.TileAt(outer.tiles.currentIndex).forceActiveFocus(Qt.OtherFocusReason)
+        return true
+    }
     function selectAll() { allGroups().forEach(group => group.tiles.SelectAll()) }
     // Gives the focus to a tile in sight. If the grid itself had it, an arrow key would lead to the first tile.
     function takeKeyboard() { single.takeKeyboard() }

@@ -81,6 +81,12 @@ FocusScope {
         columnSpacing: group.gap
         rowSpacing: group.grid.rowSpacing
         tileWidth: Math.floor((group.width + group.gap) / group.columns) - group.gap
+        Keys.onPressed: event => {
+            const isEnd = event.key === Qt.Key_End
+            event.accepted = (isEnd || event.key === Qt.Key_Home) && !(event.modifiers & ~Qt.KeypadModifier)
+                && group.grid.goToOuterGroup(group, isEnd)
+        }
+        onRangeRequested: group.grid.beginRange(group)
         onItemClicked: item => group.grid.itemClicked(item)
         onPlayRequested: item => group.grid.playRequested(item)
         onMenuRequested: (item, tile, place) => group.grid.menuRequested(item, tile, place)

@@ -92,7 +92,10 @@ qreal TileView::TopOf(int index) {
 void TileView::Click(QQuickItem* tile, Qt::KeyboardModifiers modifiers) {
     const int row = RowOf(tile);
     if (row < 0) return;
-    if (selection_ && modifiers == Qt::ShiftModifier) return SelectUpTo(row);
+    if (selection_ && modifiers == Qt::ShiftModifier) {
+        emit rangeRequested();
+        return SelectUpTo(row);
+    }
     Focus(row);
     BindableBase* item = model_->ObjectAt(row);
     if (IsSelecting() || (selection_ && modifiers == Qt::ControlModifier)) selection_->Toggle(*item);

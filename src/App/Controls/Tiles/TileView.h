@@ -75,6 +75,9 @@ public:
     Q_INVOKABLE void OpenMenu(QQuickItem* tile, QPointF place);
 
     Q_INVOKABLE void SelectAll();
+    /// Selects everything from the tile that had the focus to this row. Moves the focus, and the end of the range,
+    /// there.
+    Q_INVOKABLE void SelectUpTo(int row);
 
     /// Takes the focus, at the tile that is nearest to `x` in the first or the last row.
     Q_INVOKABLE void Enter(qreal x, bool fromBelow);
@@ -87,6 +90,8 @@ signals:
     /// The list has moved the tile that has the focus and was in sight further to the front.
     void focusedTileMoved(QQuickItem* tile);
     void selectionChanged();
+    /// A click with Shift is about to select everything up to a tile. The range may begin in another view.
+    void rangeRequested();
 
     void itemClicked(Tavu::BindableBase* item);
     /// The user has pressed the button on the tile that plays it at once.
@@ -124,8 +129,6 @@ private:
     void OnRowsChanged();
     void OnReset();
     void Deselect(int first, int last);
-    /// Moves the focus to this row, and with it the end of the selected range.
-    void SelectUpTo(int row);
     void MoveCurrent(int index);
     /// Where the Menu key opens the menu of a tile.
     QPointF PlaceForMenu() const;

@@ -472,6 +472,38 @@ TEST_F(DetailsTest, ListsTheSongsByDisc) {
     EXPECT_TRUE(IsShown("Disc 1")) << "songs without a disc number are not on disc 0";
 }
 
+TEST_F(DetailsTest, HasOneListOfSongsForAllDiscs) {
+    auto& page = Open<AlbumPage>(Find("/library/sections/3/all?type=9", "Low Tide Letters"));
+    const auto click = [&](const char* song, Qt::KeyboardModifier modifier) {
+        ASSERT_TRUE(Shows(song)) << song;
+        Window().grabWindow();
+        const auto* title = WindowTest::Find(song);
+        QTest::mouseClick(&Window(), Qt::LeftButton, modifier, title->mapToScene({5, 5}).toPoint());
+    };
+    const auto selected = [&] {
+        QStringList titles;
+        for (const auto& song : page.DataSource().PlayQueue()->Selection())
+            titles << dynamic_cast<ITavuItemDataSource&>(*song).Item()->GetTitle();
+        titles.sort();
+        return titles;
+    };
+    Window().resize(1000, 1200);
+    const QStringList acrossDiscs{"Low Water", "Names for Fog", "The Pilot’s Daughter"};
+    click("The Pilot’s Daughter", Qt::ControlModifier);
+    click("Names for Fog", Qt::ShiftModifier);
+    EXPECT_EQ(selected(), acrossDiscs);
+    page.DataSource().PlayQueue()->Selection().Clear();
+    click("Names for Fog", Qt::ControlModifier);
+    click("The Pilot’s Daughter", Qt::ShiftModifier);
+    EXPECT_EQ(selected(), acrossDiscs) << "upwards";
+
+    const auto focused = [&] { return Window().activeFocusItem()->property("title").toString(); };
+    QTest::keyClick(&Window(), Qt::Key_End);
+    EXPECT_EQ(focused(), "Every Lamp but One");
+    QTest::keyClick(&Window(), Qt::Key_Home);
+    EXPECT_EQ(focused(), "Harbour Bells");
+}
+
 TEST_F(DetailsTest, GoesToTheSongThatTheUserHasSearchedFor) {
     const Item album = Find("/library/sections/3/all?type=9", "Low Tide Letters");
     const Item song = Find(album->Address(), "Names for Fog");
