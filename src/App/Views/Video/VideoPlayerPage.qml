@@ -11,6 +11,8 @@ FocusScope {
     readonly property VideoPlayerInteractiveViewModel controls: page.controls
     readonly property bool hasPostPlay: postPlay.visible
     readonly property real footHeight: panel.bottomHeight
+    // Whether there is nothing to see yet, so that a page below this one can stay in view.
+    readonly property bool isBlank: controls.hasPoster && !controls.isInteractive && !dataSource.modelessMessage
 
     // The keyboard focus is in the front layer.
     readonly property Item focusTarget: (hasPostPlay ? postPlay : controls.isInteractive ? panel : picture) as Item
