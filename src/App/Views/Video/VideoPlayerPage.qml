@@ -32,6 +32,7 @@ FocusScope {
         anchors.fill: parent
         player: player.controls.player
         isZoomed: player.controls.isZoomed
+        coveredPart: subtitles.coveredHeight / Math.max(1, height)
         opacity: player.controls.isPictureOld ? 0 : 1
 
         TapHandler { onDoubleTapped: WindowState.ToggleFullScreenMode() }
@@ -57,6 +58,7 @@ FocusScope {
         visible: opacity > 0
     }
     SubtitleOverlay {
+        id: subtitles
         anchors.fill: parent
         subtitles: player.controls.subtitles
         coveredHeight: panel.opacity > 0 ? panel.bottomHeight : 0
