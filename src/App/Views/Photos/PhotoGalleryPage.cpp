@@ -11,6 +11,7 @@
 #include <App/Popups/Toast.h>
 #include <App/Popups/TryOrTell.h>
 #include <App/Views/Players/PlayersCommand.h>
+#include <App/Views/Video/VideoPlayerPage.h>
 #include <App/Window/AutoHideCursor.h>
 #include <App/Window/WindowState.h>
 #include <Foundation/OtherPlayers/BusyPlayer.h>
@@ -301,6 +302,8 @@ void PhotoGalleryPage::OpenVideo(std::optional<std::chrono::milliseconds> offset
     frame->Navigate(*NavigationHelper::ToPageType(remote_ ? NavigationPage::RemoteVideoPlayerPage
                                                           : NavigationPage::VideoPlayerPage),
                     parameter);
+    auto* video = dynamic_cast<VideoPlayerPage*>(frame->CurrentPage());
+    if (video && !isInteractive_) video->Controls()->Hide();
     connect(frame.get(), &PageFrame::navigated, this, &PhotoGalleryPage::CloseVideo);  // the user went back
     connect(&frame->CurrentPage()->Chrome(), &PageChrome::titleBarChanged, this, &PhotoGalleryPage::UpdateTitleBar);
     SetProperty(videoFrame_, frame, &PhotoGalleryPage::videoFrameChanged);

@@ -20,6 +20,8 @@ FocusScope {
     readonly property real footHeight: isVideo ? clip?.footHeight ?? 0 : height - transport.y
 
     readonly property bool isVideoOpen: page.videoFrame !== null
+    // In a slideshow the still of a clip stays until the clip moves.
+    readonly property bool isVideoSeen: isVideoOpen && clip !== null && !clip.isBlank
     onIsVideoOpenChanged: (isVideoOpen ? video : flip).forceActiveFocus(Qt.OtherFocusReason)
 
     // Only Tab gives these buttons the focus. After a click the arrow keys still move through the photos.
@@ -285,6 +287,12 @@ FocusScope {
         message: gallery.dataSource.failure
         floating: true
     }
-    Rectangle { anchors.fill: parent; color: "black"; visible: gallery.isVideoOpen }
-    PageHost { id: video; anchors.fill: parent; frame: gallery.page.videoFrame; visible: gallery.isVideoOpen }
+    Rectangle { anchors.fill: parent; color: "black"; visible: gallery.isVideoSeen }
+    PageHost {
+        id: video
+        anchors.fill: parent
+        frame: gallery.page.videoFrame
+        visible: gallery.isVideoOpen
+        opacity: gallery.isVideoSeen ? 1 : 0
+    }
 }

@@ -30,6 +30,16 @@ namespace {
 /// After a shorter video the next one starts at once, without the post-play screen.
 constexpr auto ShortestWithPostPlay = 5min;
 
+bool IsShort(const TavuItem& video) { return video.Duration() < ShortestWithPostPlay; }
+
+/// Whether nobody needs the controls once the video has ended: another clip follows it at once or, for a clip among
+/// photos, the next photo.
+bool IsFollowedQuietly(const VideoPlayerPageDataSource& data) {
+    if (!data.Options().hasPostPlay) return true;
+    const auto next = GetNeighbour(data, GetCurrentQueue(data), 1);
+    return next && IsShort(*data.GetItem()) && IsShort(*next);
+}
+
 /// How long the display stays on after playback: the next film may follow by itself, or a lost server may come back. A
 /// desktop where nobody has touched anything during the last film could turn it off at once.
 constexpr auto DisplayRest = 5min;
@@ -125,7 +135,19 @@ void VideoPlayerFacet::BeginFilm(VideoScreen screen) {
 
 bool VideoPlayerFacet::IsPlaying() const {
     const PlayerState state = State();
-    return state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
+    return state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing ||
+           IsBetweenClips();
+}
+
+bool VideoPlayerFacet::IsBetweenClips() const {
+    if (State() != PlayerState::Stopped) return false;
+    const bool isInFilm = film_->Playback() != nullptr;
+    if (hasOldPicture_ && !isInFilm) return !film_->IsOver();  // the next item is being loaded
+    const auto* players = PlayerSubscriptionManager::Current();
+    if (players && players->Player()) return false;  // playback continues there
+    const MediaStopReason reason = film_->StopReason();
+    const bool hasEnded = reason == MediaStopReason::Completed || (reason == MediaStopReason::NotStopped && isInFilm);
+    return hasEnded && IsFollowedQuietly(*film_->Screen().data);
 }
 
 QString VideoPlayerFacet::Preview(Time position) const {
@@ -277,8 +299,7 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PlayedFilm::Next next,
     skip_ = {};
     const auto item = GetNeighbour(*data, queue, distance);
     if (!item) co_return Page()->GoBack();
-    const bool isShort = data->GetItem()->Duration() < ShortestWithPostPlay;
-    if (next == PlayedFilm::Next::AtOnce || (next == PlayedFilm::Next::PostPlay && isShort))
+    if (next == PlayedFilm::Next::AtOnce || (next == PlayedFilm::Next::PostPlay && IsShort(*data->GetItem())))
         co_return PlayItem(item, origin);
     const bool hasFailed = film_->StopReason() == MediaStopReason::Failure;
     data->SetPostPlay(queue, item,

@@ -25,7 +25,7 @@ public:
     /// The subtitles that the page shows over the picture.
     VideoSubtitles* Subtitles() const { return film_ ? film_->Screen().subtitles.get() : nullptr; }
     PlayerState State() const { return film_ ? film_->State() : PlayerState::Closed; }
-    /// Also true while the film still opens or buffers.
+    /// Also true while the film still opens or buffers, and between two clips.
     bool IsPlaying() const;
     /// Whether the first picture of the film has been shown.
     bool IsMediaStarted() const { return film_ && film_->IsStarted(); }
@@ -83,6 +83,8 @@ private:
     template <class NotForVideos>
     void Do(const NotForVideos&) {}
 
+    /// Whether the present item has ended or was left, and the next one begins by itself.
+    bool IsBetweenClips() const;
     VideoScreen MakeScreen();
     void BeginFilm(VideoScreen screen);
     /// Does nothing while the application closes or the machine sleeps; then `OnAppResumed` starts the film later.

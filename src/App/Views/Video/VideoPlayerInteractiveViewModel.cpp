@@ -27,7 +27,9 @@ void VideoPlayerInteractiveViewModel::FollowPlayer() {
 void VideoPlayerInteractiveViewModel::OnChanged() {
     if (facet_->IsMediaStarted()) hasPoster_ = false;
     if (!CanSeek()) StopScrubbing();
-    if (const bool isPlaying = facet_->IsPlaying(); std::exchange(isPlaying_, isPlaying) != isPlaying) Interact();
+    const bool isPlaying = facet_->IsPlaying();
+    const bool hasChanged = std::exchange(isPlaying_, isPlaying) != isPlaying;
+    if (hasChanged && (isInteractive_ || !isPlaying)) Interact();  // a start by itself brings no controls
     OnPropertiesChanged();
     emit positionChanged();
 }
@@ -41,6 +43,11 @@ void VideoPlayerInteractiveViewModel::SetMuted(bool isMuted) {
 void VideoPlayerInteractiveViewModel::Interact() {
     SetProperty(isInteractive_, true, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
     static_cast<void>(HideLaterAsync(autoHide_.Begin()));
+}
+
+void VideoPlayerInteractiveViewModel::Hide() {
+    autoHide_.End();
+    SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
 }
 
 Async::Task<> VideoPlayerInteractiveViewModel::HideLaterAsync(std::stop_token token) {

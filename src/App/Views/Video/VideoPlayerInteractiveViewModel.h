@@ -58,6 +58,8 @@ public:
 
     Async::Task<> ObeyAsync(PlayerOrder::Any order) override { return facet_->ObeyAsync(std::move(order)); }
     void Interact() override;
+    /// For a video that begins by itself, as in a slideshow: the controls wait for the user's first input.
+    void Hide();
     /// Whether a key that leads back was only meant to close the choices, which have just closed by themselves. True
     /// for one key.
     bool IsMeantForClosedChoices();

@@ -11,6 +11,8 @@ FocusScope {
     readonly property VideoPlayerInteractiveViewModel controls: page.controls
     readonly property bool hasPostPlay: postPlay.visible
     readonly property real footHeight: panel.bottomHeight
+    // Whether there is nothing to see yet, so that a page below this one can stay in view.
+    readonly property bool isBlank: controls.hasPoster && !controls.isInteractive && !dataSource.modelessMessage
 
     // The keyboard focus is in the front layer.
     readonly property Item focusTarget: (hasPostPlay ? postPlay : controls.isInteractive ? panel : picture) as Item
@@ -30,6 +32,7 @@ FocusScope {
         anchors.fill: parent
         player: player.controls.player
         isZoomed: player.controls.isZoomed
+        coveredPart: subtitles.coveredHeight / Math.max(1, height)
         opacity: player.controls.isPictureOld ? 0 : 1
 
         TapHandler { onDoubleTapped: WindowState.ToggleFullScreenMode() }
@@ -55,6 +58,7 @@ FocusScope {
         visible: opacity > 0
     }
     SubtitleOverlay {
+        id: subtitles
         anchors.fill: parent
         subtitles: player.controls.subtitles
         coveredHeight: panel.opacity > 0 ? panel.bottomHeight : 0

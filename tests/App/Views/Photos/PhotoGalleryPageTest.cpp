@@ -368,6 +368,30 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
     EXPECT_TRUE(Data().IsPlaying());
 }
 
+TEST_F(PhotoGalleryPageTest, AClipOfASlideshowBeginsWithoutControls) {
+    OpenAlbum(3, "Hills");
+    Press("Play slideshow");
+    ASSERT_TRUE(IsSeen());
+    program->clock.Advance(PhotoGalleryPage::AutoHideInterval);
+    ASSERT_TRUE(Eventually([] { return !Gallery()->IsInteractive(); }));
+    program->clock.Advance(PhotoGalleryPageDataSource::SlideshowInterval);
+    ASSERT_TRUE(IsAt("Waves"));
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
+    const auto hasPicture = [&] {
+        const auto pictures = FindItems<VideoPicture>(*Window().contentItem());
+        const QQuickItem* item = pictures.empty() ? nullptr : pictures.front();
+        while (item && item->parentItem() && item->opacity() > 0) item = item->parentItem();
+        return item && item->opacity() > 0;
+    };
+    EXPECT_FALSE(hasPicture()) << "the still stays";
+    player->Begin(16s);
+    EXPECT_TRUE(Eventually(hasPicture));
+    EXPECT_EQ(Page().Chrome().GetTitleBar(), PageChrome::TitleBar::Away);
+    EXPECT_FALSE(IsShown("Pause"));
+    QTest::mouseMove(&Window(), {300, 300});
+    EXPECT_TRUE(Shows("Pause"));
+}
+
 TEST_F(PhotoGalleryPageTest, AClipIsThereWhileTheUserSharesIt) {
     OpenAlbum(3, "Hills");
     Press("Play slideshow");

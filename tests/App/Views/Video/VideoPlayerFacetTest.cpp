@@ -3,6 +3,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/VideoMediaControls.h>
 #include <App/Views/Video/VideoPlayerFacet.h>
+#include <App/Views/Video/VideoPlayerInteractiveViewModel.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
@@ -889,6 +890,32 @@ TEST_F(VideoPlayerFacetTest, LeavesSoundAndSubtitlesOfTheFilmAfterATrailer) {
     ASSERT_TRUE(OpensAgain(2));
     EXPECT_EQ(page.data->GetItem()->GetTitle(), "Dust Choir");
     EXPECT_TRUE(server.Log("/library/parts/*").empty()) << "the selection on the server is not changed";
+}
+
+TEST_F(VideoPlayerFacetTest, ClipsFollowOneAnotherWithoutControls) {
+    const auto controls = Async::Make<VideoPlayerInteractiveViewModel>(facet);
+    const auto leavesControls = [&] {
+        clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
+        return Eventually([&] { return !controls->IsInteractive(); });
+    };
+    Open(Queue(Find("The Salt Lantern") + "/extras", 1));
+    player->Begin(20s);
+    EXPECT_TRUE(leavesControls());
+    bool haveShown = false;
+    QObject::connect(controls.get(), &VideoPlayerInteractiveViewModel::isInteractiveChanged,
+                     [&] { haveShown |= controls->IsInteractive(); });
+    for (const std::size_t clip : {2, 3}) {
+        player->End();
+        ASSERT_TRUE(OpensAgain(clip));
+        player->Begin(20s);
+    }
+    EXPECT_FALSE(haveShown);
+    Order(PlayerOrder::Pause());
+    EXPECT_TRUE(controls->IsInteractive()) << "also when another device pauses the clip";
+    Order(PlayerOrder::Play());
+    EXPECT_TRUE(leavesControls());
+    player->Fail(Cause::Damaged);
+    EXPECT_TRUE(Eventually([&] { return controls->IsInteractive(); })) << "nothing plays";
 }
 
 TEST_F(VideoPlayerFacetTest, TakesTheSoundThatAControllerWants) {

@@ -29,11 +29,19 @@ const Platform::Mpv::Options videoOptions{
     {"vo", "libmpv"},
     {"video-timing-offset", "0"},  // or drawing the window would wait for the next picture of the film
     {"sid", "no"},
-    {"sub-font-size", "48"},  // letters as large as those of `SubtitleOverlay`
     {"sub-demuxer", "lavf"},  // other demuxers would follow a playlist that pretends to be subtitles
 };
 
 constexpr char interlacedProperty[] = "video-frame-info/interlaced";
+constexpr char subtitleFormatProperty[] = "current-tracks/sub/codec";
+
+/// Subtitles that libmpv draws into the picture, because they are pictures or have places and colours. All others are
+/// only text, which the page shows like that of a server.
+bool IsDrawn(const QByteArray& codec) {
+    constexpr const char* formats[] = {"ass",          "ssa",  "hdmv_pgs_subtitle", "dvd_subtitle",
+                                       "dvb_subtitle", "xsub", "dvb_teletext",      "arib_caption"};
+    return std::ranges::any_of(formats, [&](const char* format) { return codec == format; });
+}
 
 /// The filter that turns pictures by this many degrees; empty when they are upright.
 QByteArray ToFilter(int rotation) {
@@ -70,12 +78,13 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
     connect(mpv_.get(), &Platform::Mpv::eventReceived, this, &MpvVideoPlayer::OnEvent);
     connect(mpv_.get(), &Platform::Mpv::eventsDelivered, this, &MpvVideoPlayer::OnEventsDelivered);
     mpv_->AddHook("on_preloaded");
-    for (const char* property :
-         {"time-pos", "duration", "seekable", "paused-for-cache", "cache-buffering-state", "aid"})
+    for (const char* property : {"time-pos", "duration", "seekable", "paused-for-cache", "cache-buffering-state", "aid",
+                                 subtitleFormatProperty, "sub-text"})
         mpv_->Observe(property);
     SetVolume(volume_);
     SetMuted(isMuted_);
     SetZoomed(isZoomed_);
+    SetCoveredPart(coveredPart_);
     if (const auto* preferences = Preferences::Current())
         preferences->SubtitleSize.Follow(this, [this, preferences] {
             mpv_->Set("sub-scale", QByteArray::number(preferences->SubtitleSize().value_or(100) / 100.0));
@@ -121,6 +130,7 @@ void MpvVideoPlayer::AbandonFile() {
     file_.end.reset();
     file_.entry = 0;
     if (file_.hook) mpv_->Continue(*std::exchange(file_.hook, {}));
+    emit subtitleTextChanged({});
 }
 
 Async::Task<bool> MpvVideoPlayer::SeekAsync(std::chrono::milliseconds position) {
@@ -199,6 +209,11 @@ void MpvVideoPlayer::SetZoomed(bool isZoomed) {
     if (mpv_) mpv_->Set("panscan", isZoomed ? "1" : "0");
 }
 
+void MpvVideoPlayer::SetCoveredPart(double part) {
+    coveredPart_ = part;
+    if (mpv_) mpv_->Set("sub-pos", QByteArray::number(int(100 * (1 - part))));  // refuses fractions
+}
+
 void MpvVideoPlayer::SelectAudioTrack(int index) {
     const auto track = size_t(index) < file_.audioTracks.size() ? file_.audioTracks[size_t(index)] : std::nullopt;
     if (track) mpv_->Set("aid", QByteArray::number(*track));
@@ -206,7 +221,10 @@ void MpvVideoPlayer::SelectAudioTrack(int index) {
 
 void MpvVideoPlayer::SelectSubtitles(std::optional<int> streamIndex) {
     const auto track = streamIndex ? file_.subtitles.find(*streamIndex) : file_.subtitles.end();
-    if (mpv_) mpv_->Set("sid", track == file_.subtitles.end() ? "no" : QByteArray::number(track->second));
+    if (!mpv_) return;
+    mpv_->Set("sub-visibility", "no");  // until their format is known
+    mpv_->Set("sid", track == file_.subtitles.end() ? "no" : QByteArray::number(track->second));
+    mpv_->Ask(subtitleFormatProperty);
 }
 
 void MpvVideoPlayer::ShowSubtitles(const QString& file) {
@@ -304,6 +322,12 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
     mpv_->Ask("duration");
 }
 
+void MpvVideoPlayer::OnSubtitleFormat(const QByteArray& codec) {
+    file_.areSubtitlesDrawn = IsDrawn(codec);
+    mpv_->Set("sub-visibility", file_.areSubtitlesDrawn ? "yes" : "no");
+    mpv_->Ask("sub-text");  // it may have arrived before
+}
+
 void MpvVideoPlayer::ContinueWhenReady() {
     if (!file_.hook || !file_.isKnown || !decoder_) return;
     if (decoder_ == Decoder::Processor) {
@@ -318,6 +342,7 @@ void MpvVideoPlayer::ContinueWhenReady() {
 }
 
 void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value) {
+    if (property == "sub-text") emit subtitleTextChanged(file_.areSubtitlesDrawn ? QString() : value.toString());
     if (!value.isValid()) return;  // no property has a value once the file is closed
     if (property == "time-pos") {
         OnPosition(Platform::Mpv::ToTime(value));
@@ -336,6 +361,8 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
     } else if (property == "cache-buffering-state") {
         file_.bufferingProgress = value.toDouble() / 100;
         if (file_.isBuffering) emit bufferingProgressChanged();
+    } else if (property == subtitleFormatProperty) {
+        OnSubtitleFormat(value.toByteArray());
     } else if (property == "aid") {
         const auto track = std::ranges::find(file_.audioTracks, std::optional(value.toInt()));
         file_.audioTrack = track == file_.audioTracks.end() ? -1 : int(track - file_.audioTracks.begin());

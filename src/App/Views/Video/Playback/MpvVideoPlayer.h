@@ -51,6 +51,8 @@ public:
     void OnPictureReady(Decoder decoder);
     /// Crops the picture to fill the item.
     void SetZoomed(bool isZoomed);
+    /// Lifts the subtitles in the picture above what covers this part of its height.
+    void SetCoveredPart(double part);
 
 signals:
     void pictureWanted();
@@ -80,9 +82,10 @@ private:
         std::optional<bool> hasPicture;
         std::optional<mpv_event_end_file> end;
 
-        int rotation = 0;           ///< by how many degrees its pictures have to be turned
-        bool isInterlaced = false;  ///< an interlaced picture was shown
-        bool isSoundOnly = true;    ///< has neither a video track nor a cover
+        int rotation = 0;                ///< by how many degrees its pictures have to be turned
+        bool isInterlaced = false;       ///< an interlaced picture was shown
+        bool areSubtitlesDrawn = false;  ///< libmpv draws the selected subtitles; they are not only text
+        bool isSoundOnly = true;         ///< has neither a video track nor a cover
         bool hadDecodingTrouble = false;
         qint64 size = 0, bytesPlayed = 0;  ///< in bytes; `size` is 0 when it is unknown
     };
@@ -112,6 +115,7 @@ private:
     void OnAnswer(const QByteArray& property, const QVariant& value);
     void OnChange(const QByteArray& property, const QVariant& value);
     void OnTracks(const QVariantList& tracks);
+    void OnSubtitleFormat(const QByteArray& codec);
     void OnPosition(std::chrono::milliseconds position);
     bool IsGap(std::chrono::milliseconds begin, std::chrono::milliseconds end) const;
     bool IsKnownGap(std::chrono::milliseconds end);
@@ -134,6 +138,7 @@ private:
     double volume_ = 1;
     bool isMuted_ = false;
     bool isZoomed_ = false;
+    double coveredPart_ = 0;
     File file_;
     std::optional<Seek> seek_;
     std::vector<std::chrono::milliseconds> gapEnds_;  ///< the positions where playback continued after missing segments

@@ -179,6 +179,7 @@ void VideoPicture::SetPlayer(VideoPlayer* player) {
     if (auto* own = qobject_cast<MpvVideoPlayer*>(player)) {
         connect(own, &MpvVideoPlayer::pictureWanted, this, &VideoPicture::update);
         own->SetZoomed(isZoomed_);
+        own->SetCoveredPart(coveredPart_);
     }
     update();
     emit playerChanged();
@@ -188,6 +189,12 @@ void VideoPicture::SetZoomed(bool isZoomed) {
     if (std::exchange(isZoomed_, isZoomed) == isZoomed) return;
     if (auto* own = qobject_cast<MpvVideoPlayer*>(player_)) own->SetZoomed(isZoomed);
     emit isZoomedChanged();
+}
+
+void VideoPicture::SetCoveredPart(double part) {
+    if (std::exchange(coveredPart_, part) == part) return;
+    if (auto* own = qobject_cast<MpvVideoPlayer*>(player_)) own->SetCoveredPart(part);
+    emit coveredPartChanged();
 }
 
 QQuickFramebufferObject::Renderer* VideoPicture::createRenderer() const { return new OpenGlPicture; }

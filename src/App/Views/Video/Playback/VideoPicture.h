@@ -16,6 +16,8 @@ class VideoPicture : public QQuickFramebufferObject {
     Q_PROPERTY(Tavu::VideoPlayer* player READ Player WRITE SetPlayer NOTIFY playerChanged REQUIRED)
     /// Whether the picture is cropped to fill the item.
     Q_PROPERTY(bool isZoomed READ IsZoomed WRITE SetZoomed NOTIFY isZoomedChanged)
+    /// How much of its height the controls cover, from 0 to 1. Subtitles in the picture stay above them.
+    Q_PROPERTY(double coveredPart READ CoveredPart WRITE SetCoveredPart NOTIFY coveredPartChanged)
 
 public:
     explicit VideoPicture(QQuickItem* parent = nullptr);
@@ -24,12 +26,15 @@ public:
     void SetPlayer(VideoPlayer* player);
     bool IsZoomed() const { return isZoomed_; }
     void SetZoomed(bool isZoomed);
+    double CoveredPart() const { return coveredPart_; }
+    void SetCoveredPart(double part);
 
     Renderer* createRenderer() const override;
 
 signals:
     void playerChanged();
     void isZoomedChanged();
+    void coveredPartChanged();
 
 protected:
     QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
@@ -41,6 +46,7 @@ private:
 
     QPointer<VideoPlayer> player_;
     bool isZoomed_ = false;
+    double coveredPart_ = 0;
     const std::shared_ptr<Platform::MpvWakeup> wakeup_ =
         std::make_shared<Platform::MpvWakeup>(this, [this] { update(); });
 };

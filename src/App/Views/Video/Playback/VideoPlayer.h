@@ -86,6 +86,9 @@ signals:
     void seekCompleted();
     void volumeChanged();
     void mutedChanged();
+    /// The text of the file's subtitles at the present position, for the page to show. Empty when there is none, and
+    /// for subtitles with a form of their own, which the player draws into the picture.
+    void subtitleTextChanged(const QString& text);
 };
 
 }  // namespace Tavu

@@ -29,6 +29,10 @@ VideoSubtitles::VideoSubtitles(VideoPlayer& player, Async::Clock& clock) : playe
     const auto show = [this] { ShowAt(player_.Position()); };
     connect(&player, &VideoPlayer::stateChanged, this, show);
     connect(&player, &VideoPlayer::seekCompleted, this, &VideoSubtitles::OnSeekCompleted);
+    connect(&player, &VideoPlayer::subtitleTextChanged, this, [this, show](const QString& text) {
+        textInFile_ = text.trimmed();
+        show();
+    });
     if (const auto* preferences = Preferences::Current())
         preferences->SubtitleSize.Follow(this, [this, preferences] {
             SetProperty(size_, preferences->SubtitleSize().value_or(100), &VideoSubtitles::sizeChanged);
@@ -164,7 +168,7 @@ Async::Task<> VideoSubtitles::FetchAfterSeekAsync(std::stop_token token) {
 }
 
 void VideoSubtitles::ShowAt(Time position) {
-    QStringList texts;
+    QStringList texts(textInFile_.isEmpty() ? QStringList() : QStringList(textInFile_));
     Time next = Time::max();
     for (const SubtitleCue& cue : cues_) {
         if (cue.begin > position) {

@@ -11,8 +11,9 @@
 
 namespace Tavu {
 
-/// The subtitles that a server sends separately from the video. Fetches them during playback, and has the text for the
-/// present position. The server converts them on request, from a given position on. Main thread only.
+/// The text of the subtitles at the present position, for the page to show: of those in a file on this device, which
+/// the player reads, and of those that a server sends separately from the video. Fetches the latter during playback;
+/// the server converts them on request, from a given position on. Main thread only.
 class VideoSubtitles : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -86,6 +87,7 @@ private:
     int size_ = 100;
 
     std::optional<Fetched> fetched_;
+    QString textInFile_;  ///< what the player has read in its file, for the present position
     std::set<SubtitleCue> cues_;
     Time receivedUntil_{};     ///< the end of the last cue that has arrived since the request
     bool isComplete_ = false;  ///< all cues from `begin` on have arrived

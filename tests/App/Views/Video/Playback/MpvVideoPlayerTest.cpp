@@ -204,66 +204,82 @@ TEST_F(MpvVideoPlayerTest, PlaysAFilmThatHasOnlySound) {
     EXPECT_TRUE(Eventually([&] { return cinema.player->Position() > 1s; }));
 }
 
-TEST_F(MpvVideoPlayerTest, ShowsTheSubtitlesOfAFile) {
-    const QTemporaryDir folder;
-    const QString file = folder.filePath("film.mkv"), text = folder.filePath("text.srt");
-    QFile lines(text);
-    ASSERT_TRUE(lines.open(QIODevice::WriteOnly) && lines.write("1\n00:00:00,000 --> 00:00:09,000\nMMMMMMMM\n") > 0);
-    lines.close();
-    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "color=black:s=320x180:d=9", "-i", text, file});
-    Cinema cinema;
-    const auto hasText = [&] {
+/// A black film with subtitles in two formats, and what the player makes of them.
+struct MpvSubtitlesTest : MpvVideoPlayerTest {
+    static constexpr int asText = 1, asDrawing = 2;
+
+    void SetUp() override {
+        QFile lines(text);
+        ASSERT_TRUE(lines.open(QIODevice::WriteOnly) && lines.write("1\n00:00:00,000 --> 00:00:09,000\nHH\n") > 0);
+        lines.close();
+        QProcess::execute(
+            "ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "color=black:s=320x180:d=9", "-i", text, "-map", "0", "-map",
+                       "1", "-map", "1", "-c:s:0", "srt", "-c:s:1", "ass", folder.filePath("film.mkv")});
+        QObject::connect(cinema.player.get(), &VideoPlayer::subtitleTextChanged, &cinema.window,
+                         [this](const QString& each) { read = each; });
+    }
+    void Open(int subtitles) {
+        cinema.events.clear();
+        cinema.player->Open({.address = QUrl::fromLocalFile(folder.filePath("film.mkv")), .subtitles = subtitles});
+        ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
+    }
+    /// The rows of the window in which letters are drawn.
+    std::pair<int, int> Rows() {
         const QImage shown = cinema.window.grabWindow();
-        for (int y = 0; y < shown.height(); ++y)
-            for (int x = 0; x < shown.width(); ++x)
-                if (shown.pixelColor(x, y).lightness() > 200) return true;
-        return false;
-    };
-    cinema.player->Open({.address = QUrl::fromLocalFile(file), .subtitles = 1});
-    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
-    EXPECT_TRUE(Eventually(hasText));
+        std::pair rows(-1, -1);
+        for (int y = 0; y < shown.height(); ++y) {
+            bool isText = false;
+            for (int x = 0; x < shown.width(); ++x) isText |= shown.pixelColor(x, y).lightness() > 128;
+            if (isText && rows.first < 0) rows.first = y;
+            if (isText) rows.second = y + 1;
+        }
+        return rows;
+    }
+    bool HasDrawing() { return Rows().first >= 0; }
+
+    const EventManager events;
+    const std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
+    const QTemporaryDir folder;
+    const QString text = folder.filePath("text.srt");
+    Cinema cinema;
+    QString read;
+};
+
+TEST_F(MpvSubtitlesTest, AreReadForThePageUnlessTheyHaveAFormOfTheirOwn) {
     for (int times = 0; times < 2; ++times) {
+        Open(asText);
+        EXPECT_TRUE(Eventually([&] { return read == "HH"; }));
+        EXPECT_FALSE(HasDrawing());
+        Open(asDrawing);
+        EXPECT_TRUE(Eventually([&] { return HasDrawing(); }));
+        EXPECT_EQ(read, "");
         cinema.player->SelectSubtitles({});
-        EXPECT_TRUE(Eventually([&] { return !hasText(); }));
+        EXPECT_TRUE(Eventually([&] { return !HasDrawing(); }));
         cinema.player->ShowSubtitles(text);
-        EXPECT_TRUE(Eventually(hasText));
+        EXPECT_TRUE(Eventually([&] { return read == "HH"; }));
+        EXPECT_FALSE(HasDrawing());
+        cinema.player->SelectSubtitles({});
+        EXPECT_TRUE(Eventually([&] { return read == ""; }));
     }
 }
 
-TEST_F(MpvVideoPlayerTest, ShowsSubtitlesAsLargeAsTheOverlay) {
-    const EventManager events;
-    const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
-    const QTemporaryDir folder;
-    const QString file = folder.filePath("film.mkv"), text = folder.filePath("text.srt");
-    QFile lines(text);
-    ASSERT_TRUE(lines.open(QIODevice::WriteOnly) && lines.write("1\n00:00:00,000 --> 00:00:09,000\nHH\n") > 0);
-    lines.close();
-    for (const char* format : {"srt", "ass"}) {
-        QProcess::execute("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", "color=black:s=320x180:d=9", "-i", text,
-                                     "-c:s", format, file});
-        preferences->SubtitleSize.Set(250);
-        Cinema cinema;
-        const auto height = [&] {
-            const QImage shown = cinema.window.grabWindow();
-            int rows = 0;
-            for (int y = 0; y < shown.height(); ++y) {
-                bool isText = false;
-                for (int x = 0; x < shown.width(); ++x) isText |= shown.pixelColor(x, y).lightness() > 128;
-                rows += isText;
-            }
-            return rows / shown.devicePixelRatio();
-        };
-        cinema.player->Open({.address = QUrl::fromLocalFile(file), .subtitles = 1});
-        ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
-        for (const int size : {250, 100, 160}) {
-            preferences->SubtitleSize.Set(size);
-            QFont font;
-            font.setPixelSize(cinema.window.height() * 5 * size / 10000);
-            const double expected = QFontMetricsF(font).capHeight();
-            EXPECT_TRUE(Eventually([&] { return std::abs(height() - expected) <= 1 + expected * 0.25; }))
-                << format << ' ' << size << ": " << height() << " instead of " << expected;
-        }
+TEST_F(MpvSubtitlesTest, AreDrawnAboveTheControlsAndAsLargeAsText) {
+    preferences->SubtitleSize.Set(250);
+    Open(asDrawing);
+    const auto height = [&] { return (Rows().second - Rows().first) / cinema.window.devicePixelRatio(); };
+    for (const int size : {250, 100, 160}) {
+        preferences->SubtitleSize.Set(size);
+        QFont font;
+        font.setPixelSize(cinema.window.height() * 5 * size / 10000);
+        const double expected = QFontMetricsF(font).capHeight();
+        EXPECT_TRUE(Eventually([&] { return std::abs(height() - expected) <= 1 + expected * 0.25; }))
+            << size << ": " << height() << " instead of " << expected;
     }
+    const int usual = Rows().second, end = cinema.window.grabWindow().height();
+    cinema.picture.SetCoveredPart(0.3);
+    EXPECT_TRUE(Eventually([&] { return HasDrawing() && Rows().second <= end * 0.7; })) << "while the film is paused";
+    cinema.picture.SetCoveredPart(0);
+    EXPECT_TRUE(Eventually([&] { return Rows().second == usual; }));
 }
 
 TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {

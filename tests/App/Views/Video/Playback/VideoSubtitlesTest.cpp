@@ -126,6 +126,15 @@ TEST_F(VideoSubtitlesTest, StandInThePictureWhileSomebodySpeaks) {
     EXPECT_EQ(subtitles->StandaloneSession(), "");
 }
 
+TEST_F(VideoSubtitlesTest, ComeFromTheFileWhenThePlayerReadsThem) {
+    emit player.subtitleTextChanged("Who is there?\n");
+    EXPECT_EQ(subtitles->Text(), "Who is there?");
+    Await(subtitles->StopAsync());
+    EXPECT_EQ(subtitles->Text(), "Who is there?") << "only what the server sends has ended";
+    emit player.subtitleTextChanged({});
+    EXPECT_EQ(subtitles->Text(), "");
+}
+
 TEST_F(VideoSubtitlesTest, TellThatTheServerHasNone) {
     const auto toast = Async::Make<Toast>(clock);
     server.On(start, HttpAnswer{.status = 404});
