@@ -46,8 +46,12 @@ bool GivesWay(const PageBase& page) {
     return true;
 }
 
-/// Whether somebody uses this device, or has left something open that another page would close.
-bool IsInUse() {
+/// Whether somebody uses this device, or has left something open that another page would close: the page of what plays,
+/// for example.
+bool IsInUse(const PageBase& page) {
+    const auto* music = IMusicPlayer::Current();
+    if (page.IsVideoPlayerPage() || page.IsPhotoGalleryPage()) return true;
+    if (page.IsMusicPlayerPage() && music && music->IsPlaying()) return true;
     const auto* popups = PopupHost::Current();
     const auto* dialogs = Dialogs::Current();
     return InputMode::IsUserPresent() || WindowState::IsMenuOpen() || (popups && popups->Top()) ||
@@ -196,7 +200,7 @@ Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item 
 
 Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
     const auto show = [](IPageBase* page, Item item) -> Async::Task<> { co_await NavigateByItemAsync(*page, item); };
-    if (IsVideoPlayerPage() || IsPhotoGalleryPage() || IsInUse()) return Done();
+    if (IsInUse(ThisPage())) return Done();
     if (IsMusicPlayerPage() || IsRemoteControlPage()) GoBack();  // the details take its place
     return show(this, std::move(item));
 }
