@@ -2,8 +2,9 @@
 
 #include "Popups/Toast.h"
 
+#include <Async/Clock.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
-#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/Pages/IPageBase.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuPlayer.h>
@@ -16,13 +17,9 @@ namespace {
 /// Whether the player that is being left goes on with a video or photos, and nobody asks whether to continue here: only
 /// the page that controls them does, and music is asked about wherever the user is.
 bool GoesOnThere() {
-    const auto timelines = PlayerSubscriptionManager::Current()->LastTimeline();
     const auto* page = PageNavigation::Current();
-    if (!timelines || (page && page->IsRemoteControlPage())) return false;
-    const auto isPlaying = [&](TavuNet::MediaType type) {
-        const auto& timeline = timelines->GetTimeline(type);
-        return timeline && IsPlaying(timeline->playState.value_or(TavuNet::TimelineState::Stopped));
-    };
+    if (page && page->IsRemoteControlPage()) return false;
+    const auto isPlaying = [](TavuNet::MediaType type) { return IsPlaying(StateOnPlayer(type)); };
     using enum TavuNet::MediaType;
     return !isPlaying(Music) && (isPlaying(Video) || isPlaying(Photo));
 }
