@@ -870,6 +870,7 @@ TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
     den.reset();
     LogExceptionIfFaulted(Page().ObeyAsync(PlayerOrder::Pause(), {}));
     ASSERT_TRUE(Shows("Disconnected from Den: The player is no longer available"));
+    EXPECT_FALSE(PageAs<RemoteVideoPlayerPage>()->property("controls").value<VideoControls*>()->IsPlaying());
     Press("Yes");
     EXPECT_TRUE(Eventually([] { return here->sources.size() == 1; }));
 }
