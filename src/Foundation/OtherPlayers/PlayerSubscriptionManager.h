@@ -28,6 +28,8 @@ public:
 
     /// Null while this device plays itself.
     RemotePlayer Player() const;
+    /// Whether the player was lost, and selected again when it answered. Nobody has asked for that.
+    bool HasReturned() const { return subscription_ && subscription_->hasReturned; }
 
     /// Selects this player instead of the present one. Fails with a `TavuException` when it does not answer; then
     /// everything stays as it was.
@@ -89,6 +91,7 @@ private:
     struct Subscription {
         std::shared_ptr<TavuNet::RemoteControlClient> client;
         qint64 commandId = 0;
+        bool hasReturned = false;
         std::shared_ptr<const TavuNet::TimelineDataContainer> lastTimeline = {};
         Volumes savedVolumes = {};
         std::stop_source selection = {};
@@ -98,7 +101,8 @@ private:
     /// Whether the player gets an unsubscribe request. One that does not answer drops the subscription by itself, and
     /// the user need not wait for the request to fail.
     enum class Farewell { Sent, None };
-    Async::Task<SharedSubscription> RequestAsync(RemotePlayer player);
+    enum class Cause { User, Return };
+    Async::Task<SharedSubscription> RequestAsync(RemotePlayer player, Cause cause);
     Async::Task<> SelectAsync(SharedSubscription next, Async::Lock::Turn turn);
     void WaitForReturn();
     Async::Task<> RegainAsync(QString playerId, std::stop_token token);

@@ -12,7 +12,7 @@
 #include <Async/Together.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/ItemActions.h>
-#include <Foundation/OtherPlayers/BusyPlayer.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>

@@ -6,6 +6,7 @@
 
 #include <App/Window/AcceleratorDispatcher.h>
 #include <App/Window/GamePadKeys.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/Pages/IPageBase.h>
 #include <Foundation/Pages/IRemoteControlTarget.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -115,20 +116,24 @@ const MediaShortcut mediaShortcuts[] = {
     {Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier, Where::Anywhere, MediaCommands::next},
 };
 
-/// While music plays, the key for Play and Pause pauses it, also on the page of a film, which it would start otherwise,
-/// and over photos, whose slideshow has the keys of player pages. The next press on that page, which `pausedOn`
-/// remembers, plays the music again. In the preferences, users can choose that this key is for what they have selected.
-bool IsForMusic(const MediaShortcut& shortcut, const RemoteControlTarget& page, const IPageBase*& pausedOn) {
+/// While music plays, or a video on the selected player, the key for Play and Pause pauses it, also on the page of a
+/// film, which it would start otherwise, and over photos, whose slideshow has the keys of player pages. The next press
+/// on that page, which `pausedOn` remembers, lets it continue. In the preferences, users can choose that this key is
+/// for what they have selected. Returns none when the page decides.
+Target::Type FindMeant(const MediaShortcut& shortcut, const RemoteControlTarget& page, const IPageBase*& pausedOn) {
     const bool hasSound = page.Rules().own.Has(PlayerOrder::SetVolume());
     if (&shortcut.command != &MediaCommands::toggle || shortcut.where == Where::OnPlayerPages || hasSound ||
         Preferences::Current()->RemoteControlPlayItems())
-        return false;
+        return {};
     const auto* music = IMusicPlayer::Get();
-    const bool isPlaying = IsMusicPlaying();
-    const bool isPaused = music && music->GetMediaTimelineData({}).playState == TavuNet::TimelineState::Paused;
+    const bool isVideo = FindOpenOnPlayer() == TavuNet::MediaType::Video;
+    const bool isPlaying = isVideo ? IsPlaying(StateOnPlayer(TavuNet::MediaType::Video)) : IsMusicPlaying();
+    const bool isPaused =
+        isVideo ? !isPlaying : music && music->GetMediaTimelineData({}).playState == TavuNet::TimelineState::Paused;
     const bool wasPausedHere = isPaused && pausedOn == &page;
     pausedOn = isPlaying ? &page : nullptr;
-    return isPlaying || wasPausedHere;
+    if (!isPlaying && !wasPausedHere) return {};
+    return isVideo ? TavuNet::MediaType::Video : TavuNet::MediaType::Music;
 }
 
 constexpr auto silencing =
@@ -196,8 +201,7 @@ bool MediaKeys::OnKey(const QKeyEvent& event) {
     });
     if (shortcut == std::end(mediaShortcuts)) return false;
     if (event.isAutoRepeat()) return true;
-    const bool isForMusic = page && IsForMusic(*shortcut, *page, pausedOn_);
-    const auto type = isForMusic ? Target::Type(TavuNet::MediaType::Music) : std::nullopt;
+    const auto type = page ? FindMeant(*shortcut, *page, pausedOn_) : std::nullopt;
     TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command, type));
     return true;
 }

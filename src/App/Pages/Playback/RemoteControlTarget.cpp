@@ -10,6 +10,7 @@
 #include <App/Popups/ModalDialog.h>
 #include <App/Window/InputMode.h>
 #include <App/Window/WindowState.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
@@ -46,8 +47,12 @@ bool GivesWay(const PageBase& page) {
     return true;
 }
 
-/// Whether somebody uses this device, or has left something open that another page would close.
-bool IsInUse() {
+/// Whether somebody uses this device, or has left something open that another page would close: the page of what plays,
+/// for example.
+bool IsInUse(const PageBase& page) {
+    const auto* music = IMusicPlayer::Current();
+    if (page.IsVideoPlayerPage() || page.IsPhotoGalleryPage()) return true;
+    if (page.IsMusicPlayerPage() && music && music->IsPlaying()) return true;
     const auto* popups = PopupHost::Current();
     const auto* dialogs = Dialogs::Current();
     return InputMode::IsUserPresent() || WindowState::IsMenuOpen() || (popups && popups->Top()) ||
@@ -81,11 +86,44 @@ void KeepVideoVolume(double level) {
     Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
 }
 
+/// The names of the orders for other players; null for those that have none.
+struct CommandName {
+    const char* operator()(const PlayerOrder::Play&) const { return "play"; }
+    const char* operator()(const PlayerOrder::Pause&) const { return "pause"; }
+    const char* operator()(const PlayerOrder::TogglePlayPause&) const {
+        return IsPlaying(StateOnPlayer(MediaType::Video)) ? "pause" : "play";
+    }
+    const char* operator()(const PlayerOrder::Stop&) const { return "stop"; }
+    const char* operator()(const PlayerOrder::SkipNext&) const { return "skipNext"; }
+    const char* operator()(const PlayerOrder::SkipPrevious&) const { return "skipPrevious"; }
+    const char* operator()(const PlayerOrder::StepForward&) const { return "stepForward"; }
+    const char* operator()(const PlayerOrder::StepBack&) const { return "stepBack"; }
+    const char* operator()(const PlayerOrder::FastForward&) const { return "stepForward"; }
+    const char* operator()(const PlayerOrder::Rewind&) const { return "stepBack"; }
+    const char* operator()(const auto&) const { return nullptr; }
+};
+
+/// Sends an order to the video that the selected player plays while its page is closed here.
+Async::Task<> ObeyWithVideoElsewhereAsync(PlayerOrder::Any order) {
+    const RemotePlayer player = PlayerSubscriptionManager::Current()->Player();
+    if (const char* command = std::visit(CommandName(), order))
+        co_return co_await TrySendPlaybackCommandAsync(player, MediaType::Video, command);
+    const auto client = CreateRemoteControlClient(player, MediaType::Video);
+    // Of a film in several files, players seek only in the one that plays.
+    const bool canSeek = !TimelineOnPlayer(MediaType::Video).partIndex;
+    if (const auto* seek = std::get_if<PlayerOrder::SeekTo>(&order); seek && canSeek)
+        co_await client->SeekToAsync(seek->position, client->GetNextCommandId());
+    else if (const auto* volume = std::get_if<PlayerOrder::SetVolume>(&order))
+        co_await client->SetVolumeAsync(volume->level, client->GetNextCommandId());
+}
+
 /// Carries out an order that the page does not take. Without music there is nothing to do, which is no failure.
 Async::Task<> ObeyWithMusicAsync(PageBase& page, PlayerOrder::Any order, IRemoteControlTarget::Type type) {
     const auto* play = std::get_if<PlayerOrder::Play>(&order);
     if (!type && (play || std::holds_alternative<PlayerOrder::TogglePlayPause>(order)))
         if (co_await PlayFocusedItemAsync(page, play ? play->origin : QStringLiteral("nowplaying"))) co_return;
+    const bool isForVideo = type ? type == MediaType::Video : !page.IsMusicPlayerPage();
+    if (isForVideo && FindOpenOnPlayer() == MediaType::Video) co_return co_await ObeyWithVideoElsewhereAsync(order);
     if (const auto* volume = std::get_if<PlayerOrder::SetVolume>(&order)) {
         auto* theme = BackgroundAudioElement::Current();  // a show's theme music, which people want quieter
         if (theme && theme->IsPlaying() && Includes(type, MediaType::Music)) co_return theme->SetVolume(volume->level);
@@ -196,7 +234,7 @@ Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item 
 
 Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
     const auto show = [](IPageBase* page, Item item) -> Async::Task<> { co_await NavigateByItemAsync(*page, item); };
-    if (IsVideoPlayerPage() || IsPhotoGalleryPage() || IsInUse()) return Done();
+    if (IsInUse(ThisPage())) return Done();
     if (IsMusicPlayerPage() || IsRemoteControlPage()) GoBack();  // the details take its place
     return show(this, std::move(item));
 }

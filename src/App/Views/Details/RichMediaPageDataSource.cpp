@@ -29,7 +29,6 @@ ImageAttributes RichMediaPageDataSource::ArtAttributes() const {
 }
 
 Async::Task<> RichMediaPageDataSource::LoadItemAsync(std::stop_token token) {
-    MirrorDetails();
     const QString address = ToFullUrl(Item()->Address(), AdditionalQuery());
     const Documents container = co_await GetDocumentOfAsync(Item(), address, token);
     co_await ApplyDirtyViewStateAsync(container);

@@ -44,6 +44,7 @@ void TavuItemPageDataSource::OnPageLoading(const NavigationParameter& parameter)
 
 Async::Task<> TavuItemPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
     if (!GetItem(parameter)) throw std::invalid_argument("This page needs an item");
+    MirrorDetails();
     co_await LoadItemAsync(token);
 }
 

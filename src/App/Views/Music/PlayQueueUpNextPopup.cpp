@@ -6,7 +6,7 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Views/Players/PlayerSelection.h>
-#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/Listen.h>
@@ -40,10 +40,7 @@ bool TryOpenOtherPlayer(PageBase& page, MediaType type) {
 
 }  // namespace
 
-bool PlayQueueUpNextPopup::IsVideoPlaying() {
-    const auto timelines = PlayerSubscriptionManager::Current()->LastTimeline();
-    return timelines && timelines->video && IsPlaying(timelines->video->playState.value_or(TimelineState::Stopped));
-}
+bool PlayQueueUpNextPopup::IsVideoPlaying() { return IsPlaying(StateOnPlayer(MediaType::Video)); }
 
 void PlayQueueUpNextPopup::OnPopupOpening() {
     LogExceptionIfFaulted(LoadAsync());

@@ -1,6 +1,6 @@
 #include "RemoteControlMusicPlayerFacet.h"
 
-#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
@@ -86,19 +86,30 @@ void RemoteControlMusicPlayerFacet::ShowState() {
     dataSource_->SetProgress(timeline.position.value_or(dataSource_->NowPlayingProgress()), duration);
 }
 
-/// Shows the song in the desktop's media controls, unless a video page is open: that shows its video there.
+/// Shows the song in the desktop's media controls, or the video that the player plays instead. When the page of a video
+/// is open, that page does it.
 void RemoteControlMusicPlayerFacet::ShowOnDesktop() {
     const auto* page = PageNavigation::Current();
     const bool isVideoShown =
         page && (page->IsVideoPlayerPage() || page->Kind() == NavigationPage::RemoteVideoPlayerPage);
-    const auto track = dataSource_->NowPlayingItem();
-    const auto state = playback_ ? playback_->Timeline().playState : std::nullopt;
-    if (isVideoShown || !track || !state || state == TimelineState::Stopped) {
+    const bool isVideo = FindOpenOnPlayer() == MediaType::Video;
+    const auto videos = queues_.GetPlayQueue(MediaType::Video);
+    const auto video = videos ? videos->SelectedItem() : nullptr;
+    const auto item = isVideo ? video : dataSource_->NowPlayingItem();
+    const TimelineData timeline = isVideo ? TimelineOnPlayer(MediaType::Video) : GetMediaTimelineData({});
+    const bool isStopped = timeline.playState.value_or(TimelineState::Stopped) == TimelineState::Stopped;
+    const bool isLoading = isVideo && item && !IsSameItem(timeline, *item);
+    if (isVideoShown || !item || isStopped || isLoading) {
         if (widget_ && !isVideoShown) widget_->Clear();
         return widget_.reset();
     }
     if (!widget_) widget_ = Async::Make<MediaWidget>();
-    widget_->Show(*track, playback_->Timeline(), {CanSkipNext(), CanSkipPrevious()});
+    const auto can = [&](PlayerControl control) {
+        return timeline.controllable.value_or(PlayerControllable()).testFlag(control);
+    };
+    widget_->Show(*item, timeline,
+                  isVideo ? MediaWidget::Skip{can(PlayerControl::SkipNext), can(PlayerControl::SkipPrevious)}
+                          : MediaWidget::Skip{CanSkipNext(), CanSkipPrevious()});
 }
 
 TimelineData RemoteControlMusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets) const {

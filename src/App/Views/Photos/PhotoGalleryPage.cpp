@@ -14,7 +14,7 @@
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/Window/AutoHideCursor.h>
 #include <App/Window/WindowState.h>
-#include <Foundation/OtherPlayers/BusyPlayer.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Sync/SyncedItems.h>

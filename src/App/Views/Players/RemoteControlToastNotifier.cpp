@@ -2,8 +2,9 @@
 
 #include "Popups/Toast.h"
 
+#include <Async/Clock.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
-#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/Pages/IPageBase.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuPlayer.h>
@@ -13,16 +14,15 @@ namespace Tavu {
 
 namespace {
 
+/// A device that controls this one for a shorter time has only asked what plays here.
+constexpr std::chrono::seconds shortestControl(1);
+
 /// Whether the player that is being left goes on with a video or photos, and nobody asks whether to continue here: only
 /// the page that controls them does, and music is asked about wherever the user is.
 bool GoesOnThere() {
-    const auto timelines = PlayerSubscriptionManager::Current()->LastTimeline();
     const auto* page = PageNavigation::Current();
-    if (!timelines || (page && page->IsRemoteControlPage())) return false;
-    const auto isPlaying = [&](TavuNet::MediaType type) {
-        const auto& timeline = timelines->GetTimeline(type);
-        return timeline && IsPlaying(timeline->playState.value_or(TavuNet::TimelineState::Stopped));
-    };
+    if (page && page->IsRemoteControlPage()) return false;
+    const auto isPlaying = [](TavuNet::MediaType type) { return IsPlaying(StateOnPlayer(type)); };
     using enum TavuNet::MediaType;
     return !isPlaying(Music) && (isPlaying(Video) || isPlaying(Photo));
 }
@@ -33,13 +33,21 @@ RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& event
     const auto tellOfControllers = [this](const QString& text) {
         if (remoteControlNotificationsEnabled) Toast::Show({.title = tr("Remote Control"), .content = text});
     };
-    Platform::Listen(&events, &EventManager::remoteControllerAdded, this, [=](const QString& name) {
-        tellOfControllers(tr("This device is being controlled by %1").arg(name));
+    // Each controller that the user has not been told of yet is a child with its name.
+    Platform::Listen(&events, &EventManager::remoteControllerAdded, this, [=, this](const QString& name) {
+        auto* untold = new QObject(this);
+        untold->setObjectName(name);
+        Async::Clock::Current().CallAfter(shortestControl, untold, [=] {
+            tellOfControllers(tr("This device is being controlled by %1").arg(name));
+            untold->deleteLater();
+        });
     });
-    Platform::Listen(&events, &EventManager::remoteControllerRemoved, this, [=](const QString& name) {
-        tellOfControllers(tr("This device is no longer being controlled by %1").arg(name));
+    Platform::Listen(&events, &EventManager::remoteControllerRemoved, this, [=, this](const QString& name) {
+        if (auto* untold = findChild<QObject*>(name, Qt::FindDirectChildrenOnly)) delete untold;
+        else tellOfControllers(tr("This device is no longer being controlled by %1").arg(name));
     });
-    Platform::Listen(&events, &EventManager::allRemoteControllersRemoved, this, [=] {
+    Platform::Listen(&events, &EventManager::allRemoteControllersRemoved, this, [=, this] {
+        qDeleteAll(findChildren<QObject*>(QString(), Qt::FindDirectChildrenOnly));
         if (AppLifetimeStatus::Current()->IsSuspending()) return;  // the user has closed the application, and knows
         tellOfControllers(tr("This device is no longer being controlled"));
     });

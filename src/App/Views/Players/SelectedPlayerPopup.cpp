@@ -1,7 +1,7 @@
 #include "SelectedPlayerPopup.h"
 
 #include <App/Model/Lists/SmartRefresh.h>
-#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/Listen.h>
@@ -10,18 +10,6 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-namespace {
-
-/// Whether the player plays something of this kind, or has paused it. After a stop it still names what it would play.
-bool IsActiveThere(MediaType type) {
-    const auto timelines = PlayerSubscriptionManager::Current()->LastTimeline();
-    const auto timeline = timelines ? timelines->GetTimeline(type) : std::nullopt;
-    const auto state = timeline ? timeline->playState : std::nullopt;
-    return state && (IsPlaying(*state) || state == TimelineState::Paused);
-}
-
-}  // namespace
-
 QString SelectedPlayerPopup::Title() const {
     const RemotePlayer player = PlayerSubscriptionManager::Current()->Player();
     if (!player) return {};
@@ -29,7 +17,7 @@ QString SelectedPlayerPopup::Title() const {
 }
 
 bool SelectedPlayerPopup::IsActive() const {
-    return std::ranges::any_of(PlayQueueManager::HandledMediaTypes, IsActiveThere);
+    return std::ranges::any_of(PlayQueueManager::HandledMediaTypes, IsOpenOnPlayer);
 }
 
 void SelectedPlayerPopup::OnPopupOpening() {
@@ -45,7 +33,7 @@ void SelectedPlayerPopup::Refresh() {
     std::vector<std::shared_ptr<PlayQueue>> playing;
     for (const auto type : PlayQueueManager::HandledMediaTypes)
         if (const auto queue = RemotePlayQueueManager::Current()->GetPlayQueue(type);
-            queue && queue->SelectedItem() && IsActiveThere(type))
+            queue && queue->SelectedItem() && IsOpenOnPlayer(type))
             playing.push_back(queue);
     // The type is that of the queue, which leads to the page that controls it: photos may have clips among them.
     SmartRefresh(

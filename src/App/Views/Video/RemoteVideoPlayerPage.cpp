@@ -51,6 +51,17 @@ void RemoteVideoPlayerPage::OnNavigatedFrom(NavigationMode mode) {
     if (mode == NavigationMode::Back) controls_->End();
 }
 
+/// While the user is asked whether to continue here, nobody knows what the player does.
+void RemoteVideoPlayerPage::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
+                                                    const EventManager::Player& newPlayer) {
+    SuspendResumePage::OnSelectedPlayerChanged(oldPlayer, newPlayer);
+    if (newPlayer) return;
+    controls_->Hide();
+    controls_->End();
+    controls_->OnPropertiesChanged();
+    DataSource().SetModelessMessage(nullptr);
+}
+
 void RemoteVideoPlayerPage::OpenPlayQueue(QPointF place) {
     const auto popup = Async::Make<PlayQueuePopup>(*this);
     popup->buttonOriginPoint = place;

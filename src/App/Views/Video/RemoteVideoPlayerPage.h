@@ -28,6 +28,7 @@ public:
     Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override { return controls_->ObeyAsync(std::move(order)); }
     PlayQueuePageNavigationParams GetPlaying() const override { return DataSource().GetPlaying(); }
 
+    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer) override;
     bool OnBackPress() override;
     void OnNavigatedFrom(NavigationMode mode) override;
     void OnLoadedState() override;

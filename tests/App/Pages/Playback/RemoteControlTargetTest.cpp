@@ -1,4 +1,6 @@
 #include <App/Pages/PageBase.h>
+#include <App/Popups/Toast.h>
+#include <App/Views/Music/MusicPlayer.h>
 #include <App/WindowTest.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -13,6 +15,24 @@
 using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
+
+namespace {
+
+/// Music that plays on this device.
+struct FakeMusic : MusicPlayer {
+    FakeMusic() : MusicPlayer(Place::ThisDevice) {}
+    bool IsAvailable() const override { return true; }
+    bool IsPlaying() const override { return isPlaying; }
+    void SetMuted(bool) override {}
+    TimelineData GetMediaTimelineData(TimelineDataTargets) const override { return {}; }
+    Async::Task<> LoadStateAsync() override { co_return; }
+    Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams) override { co_return; }
+    void CarryOut(const PlayerOrder::Any&) override {}
+
+    bool isPlaying = true;
+};
+
+}  // namespace
 
 /// Others control this device, or it controls another player.
 class RemoteControlTargetTest : public WindowTest {
@@ -103,7 +123,23 @@ TEST_F(RemoteControlTargetTest, ShowsWhatAControllerLooksAtOnlyWhileNobodyIsHere
 
     QTest::keyClick(&Window(), Qt::Key_Escape);
     rest();
+    const auto music = Async::Make<FakeMusic>();
+    Await(Target().MusicAsync());
+    EXPECT_FALSE(isShown(films->Children()[0])) << "the screen shows the music that plays";
+    EXPECT_TRUE(PageNavigation::Current()->IsMusicPlayerPage());
+    music->isPlaying = false;
     EXPECT_TRUE(isShown(films->Children()[0]));
+}
+
+TEST_F(RemoteControlTargetTest, TellsOnlyOfControllersThatStay) {
+    auto* events = EventManager::Current();
+    emit events->remoteControllerAdded("Phone");
+    emit events->remoteControllerRemoved("Phone");  // it has only asked what plays
+    emit events->remoteControllerAdded("Kitchen");
+    EXPECT_TRUE(Shows("This device is being controlled by Kitchen"));
+    EXPECT_EQ(Toast::Current()->Messages()->Count(), 1);
+    emit events->remoteControllerRemoved("Kitchen");
+    EXPECT_TRUE(Shows("This device is no longer being controlled by Kitchen"));
 }
 
 TEST_F(RemoteControlTargetTest, GoesOnWithThePlayerAfterARestart) {

@@ -1,6 +1,7 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/Playback/IMusicPlayer.h>
+#include <App/Pages/Playback/MediaWidget.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Details/Music/AlbumPage.h>
@@ -666,6 +667,32 @@ TEST_F(PlayThereTest, TheDesktopsButtonsAreForTheSongThatItShows) {
     EXPECT_TRUE(den->Log("/player/playback/skipNext").back().target.contains("type=music"));
 }
 
+TEST_F(PlayThereTest, AFilmThatWasStartedThereObeysTheMediaKeysAndTheDesktop) {
+    PlayAlbumThere();
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    const auto film = films->Children()[3];
+    Await(NavigateByItemAsync(Page(), film));
+    const auto other = CreateRemoteControlClient(player, MediaType::Video);
+    Await(other->PlayMediaAsync(nullptr, film, other->GetNextCommandId()));
+    const auto isOnDesktop = [] { return MediaWidget::TypeOnDesktop() == MediaType::Video; };
+    ASSERT_TRUE(Eventually(isOnDesktop));
+
+    const auto isThere = [](TimelineState state) {
+        return Eventually([&] { return Players().LastTimeline()->video->playState == state; });
+    };
+    ASSERT_TRUE(isThere(TimelineState::Playing));
+    QTest::keyClick(&Window(), Qt::Key_MediaPlay);
+    EXPECT_TRUE(isThere(TimelineState::Paused));
+    QTest::keyClick(&Window(), Qt::Key_MediaPlay);
+    EXPECT_TRUE(isThere(TimelineState::Playing));
+    EXPECT_TRUE(PageAs<MoviePage>());
+    emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Pause);
+    EXPECT_TRUE(isThere(TimelineState::Paused));
+    emit Platform::MediaControls::Current() -> seekRequested(5min);
+    EXPECT_TRUE(Got("seekTo"));
+    EXPECT_TRUE(den->Log("/player/playback/seekTo").back().target.contains("offset=300000"));
+}
+
 /// The player reports the video until it has carried out the command, which may be long after the page was closed.
 TEST_F(PlayThereTest, AShowIsControlledWhileThePlayerCountsDownToTheNextEpisode) {
     Await(Players().SubscribeAsync(player));
@@ -843,6 +870,7 @@ TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
     den.reset();
     LogExceptionIfFaulted(Page().ObeyAsync(PlayerOrder::Pause(), {}));
     ASSERT_TRUE(Shows("Disconnected from Den: The player is no longer available"));
+    EXPECT_FALSE(PageAs<RemoteVideoPlayerPage>()->property("controls").value<VideoControls*>()->IsPlaying());
     Press("Yes");
     EXPECT_TRUE(Eventually([] { return here->sources.size() == 1; }));
 }

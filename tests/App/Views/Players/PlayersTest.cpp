@@ -1,8 +1,10 @@
 #include <App/Pages/PageBase.h>
+#include <App/Pages/PageDataSource.h>
 #include <App/Views/Players/PlayerSelection.h>
 #include <App/WindowTest.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Devices/Addresses.h>
@@ -126,7 +128,18 @@ TEST_F(PlayersTest, AreToldWhenTheDeviceThatTheyControlGoes) {
 
 TEST_F(PlayersTest, AreLostWithAWordOnAnyPageAndComeBack) {
     auto& players = *PlayerSubscriptionManager::Current();
+    player->playerCapabilities = PlayerProtocolCapability::Mirror;
+    const auto isShownThere = [&](std::size_t times) {
+        return Eventually([&] { return den.Log("/player/mirror/details").size() == times; });
+    };
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    Await(NavigateByItemAsync(*PageNavigation::Current(), films->Children().front()));
+    ASSERT_TRUE(Eventually([] {
+        const auto* data = qobject_cast<PageDataSource*>(PageNavigation::Current()->UntypedDataSource());
+        return data && data->IsDataLoaded();
+    }));
     Await(players.SubscribeAsync(player));
+    EXPECT_TRUE(isShownThere(1)) << "the user has chosen the player on the page of a film";
     den.Disturb("/player/timeline/*", [](HttpAnswer& answer) { answer.status = 403; });
     program->clock.Advance(30s);
     EXPECT_TRUE(
@@ -136,6 +149,8 @@ TEST_F(PlayersTest, AreLostWithAWordOnAnyPageAndComeBack) {
     den.EndDisturbances();
     program->clock.Advance(5s);
     EXPECT_TRUE(Eventually([] { return Controlled() != nullptr; }));
+    Await(dynamic_cast<PageBase&>(*PageNavigation::Current()).RefreshAsync());
+    EXPECT_TRUE(isShownThere(1)) << "a return by itself changes no screen, nor does a refresh";
     Await(players.UnsubscribeAsync());
 }
 

@@ -69,7 +69,6 @@ ImageAttributes VideoPreplayPageDataSource::ArtAttributes() const {
 }
 
 Async::Task<> VideoPreplayPageDataSource::LoadItemAsync(std::stop_token token) {
-    MirrorDetails();
     const auto checkFiles = Item()->IsLibraryItem() ? CheckFiles::Yes : CheckFiles::No;
     const QString serverId = TavuClient::FromItem(*Item())->DeviceId();
     auto container = co_await FindCopiesWithoutServerAsync(serverId, Item()->Address(), token);
