@@ -84,6 +84,9 @@ struct TavuSyncItem {
     bool IsGoneFromServer() const {
         return IsComplete() && itemsCount == 0 && !unwatched && location && !location->IsLibrarySection();
     }
+    /// Whether everything that the user wants of it is on this device. For an item that `SyncListManager` has
+    /// corrected.
+    bool IsSynced() const { return IsComplete() && IsDownloaded() && !IsGoneFromServer(); }
     bool HasReadyItems() const { return itemsReadyCount.value_or(0) > 0; }
     std::optional<int> ItemsFailedOnServerCount() const;
     /// Takes over how far the server is, from a newer answer about the same item. False when nothing has changed.

@@ -32,7 +32,9 @@ public:
     explicit ServerChoice(TavuNet::TavuServerManager& manager);
 
     ListModel* ServerList() const { return servers_->KnownServerViewModels().get(); }
-    QString PrimaryServerId() const { return manager_.PrimaryServerId(); }
+    /// The server that the user sees. While its stand-in can't be used either, that is the user's choice, as on the
+    /// home page.
+    QString PrimaryServerId() const;
     /// Null while there is none.
     TavuServerViewModel* PrimaryServer() const { return servers_->Find(PrimaryServerId()); }
     /// The server that would be the primary one if the user allowed plain HTTP; null when there is none.
@@ -100,6 +102,7 @@ private:
 
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<TavuServerViewModelManager> servers_;
+    bool isPageOpen_ = false;
     Async::Latest selection_{Token()};
     QString selectedId_;  ///< the server of the last selection
     Server standIn_ = StandIn();

@@ -65,6 +65,14 @@ QString DescribeObstacle() {
     return {};
 }
 
+QString DescribeServerFailure(const TavuSyncItem& item) {
+    if (item.state == TavuSyncItemState::Failed) return QObject::tr("server processing failed");
+    if (const int failed = item.ItemsFailedOnServerCount().value_or(0))
+        return failed == 1 ? QObject::tr("1 item failed conversion")
+                           : QObject::tr("%1 items failed conversion").arg(failed);
+    return item.IsGoneFromServer() ? QObject::tr("no longer on the server") : QString();
+}
+
 QString DescribeWait(const QString& usual) {
     const auto* runs = SyncOperationManager::Current();  // null when the application ends
     return runs && !runs->MayUseNetwork() ? QObject::tr("waiting for an unmetered network") : usual;

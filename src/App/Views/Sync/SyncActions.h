@@ -11,6 +11,8 @@ namespace Tavu {
 Async::Task<> StartSyncOperationAsync();
 /// Why the last run did not bring everything: "sync is out of disk space". Empty when it did.
 QString DescribeObstacle();
+/// What the server can't prepare for this device: "1 item failed conversion". Empty when all is well.
+QString DescribeServerFailure(const TavuSyncItem& item);
 /// What is said about media that are ready to be downloaded: `usual`, unless sync waits for another network.
 QString DescribeWait(const QString& usual);
 

@@ -76,6 +76,7 @@ private:
                          [this](const PartTransferProgress& transfer) {
                              if (!item_ || transfer.part.media.syncItemId != item_->id || transfer.size <= 0) return;
                              transferred_ = double(transfer.progress) / double(transfer.size);
+                             isSynced_ = false;
                              Show();
                          });
         Platform::Listen(runs, &SyncOperationManager::mediaTransferCompleted, this,
@@ -95,6 +96,7 @@ private:
         SetEnabled(content && content->canChange);
         const auto idOf = [](const auto& item) { return item ? item->id : TavuSyncItem::NewId; };
         if (idOf(std::exchange(item_, item)) != idOf(item)) {
+            isSynced_ = false;
             present_ = count_ = 0;
             Measure();
         }
@@ -115,9 +117,10 @@ private:
         const SyncedLeaves leaves = co_await lists->FindFilesAsync(item);
         present_ = leaves.present ? int(leaves.present->Children().size()) : 0;
         count_ = leaves.count;
+        const auto known = lists->GetSyncItem(item.id);
+        isSynced_ = known && known->IsSynced() && present_ >= *known->itemsCount;
         // After a change of quality the old files are still here. Only the server knows that they are old.
         const auto server = TavuServerManager::Current()->FindServer(item.serverId);
-        const auto known = lists->GetSyncItem(item.id);
         if (server && server->IsAvailable() && known)
             present_ = std::min(present_, known->itemsDownloadedCount.value_or(present_));
         Show();
@@ -127,7 +130,7 @@ private:
         // `itemsCount` is too high for filtered parts: a film in two of them is downloaded for one only.
         const int promised = item_ && !isPart_ ? item_->itemsCount.value_or(0) : 0;
         const int count = std::max({count_, promised, 1});
-        const bool isHere = item_ && present_ >= count;
+        const bool isHere = item_ && (isSynced_ || present_ >= count);
         SetToggled(isHere);
         SetTextNeeded(item_ && !isHere);
         SetGlyph(isHere ? "cloud-check" : item_ ? "cloud-arrow-down" : "download");
@@ -137,18 +140,23 @@ private:
         SetText(QObject::tr("Syncing, %1%").arg(int(100 * std::min(present_ + transferred_, double(count)) / count)));
     }
 
-    /// What the status page says about the last run; empty while a run may bring the rest.
+    /// What the status page says about the last run, and about the server; empty while a run may bring the rest.
     QString DescribeFailure() const {
         const auto* runs = SyncOperationManager::Current();  // null when the application ends
         if (!runs || runs->IsBusy()) return {};
         QString text = IsLocalError(failure_) ? ToOutcomeString(failure_) : DescribeObstacle();
         if (text.isEmpty()) text = DescribeWait({});
+        // While the server prepares other media, their progress says more.
+        const bool isServerDone = item_->IsComplete() || item_->state == TavuSyncItemState::Failed;
+        if (text.isEmpty() && isServerDone && !item_->HasReadyItems()) text = DescribeServerFailure(*item_);
         return Texts::capitalised(text);
     }
 
     const QPointer<const PageChrome> chrome_;
     std::optional<TavuSyncItem> item_;  ///< that syncs the content of the page; none until the user creates it
     bool isPart_ = false;               ///< `item_` is a filtered part of a library; other parts may be synced, too
+    /// Nothing is left to download, though `count_` may include episodes that were watched since the last run.
+    bool isSynced_ = false;
     SyncTransferOutcome failure_ = SyncTransferOutcome::Success;  ///< the most severe one of the item's transfers
     int present_ = 0;                                             ///< media that are completely downloaded
     int count_ = 0;                                               ///< all media that the last run has found

@@ -303,8 +303,7 @@ void SyncStatusPageDataSource::OnSyncManagerIdle() {
     OnPropertiesChanged();
     // The numbers that the servers sent during the run may not include all downloads.
     for (const auto& row : *items_)
-        if (const auto& item = row->SyncItem(); !item.IsComplete() || !item.IsDownloaded())
-            LogExceptionIfFaulted(RefreshSyncItemStatusAsync(row, PageScope().Token()));
+        if (!row->SyncItem().IsSynced()) LogExceptionIfFaulted(RefreshSyncItemStatusAsync(row, PageScope().Token()));
 }
 
 void SyncStatusPageDataSource::OnTranscodeQueueUpdated(const Server& server, const Jobs& jobs) {

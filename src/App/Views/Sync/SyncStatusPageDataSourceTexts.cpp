@@ -39,10 +39,7 @@ void SyncStatusPageDataSource::OnPropertiesChanged() {
 
 QString SyncStatusPageDataSource::Summary() const {
     const int total = items_->Count();
-    const auto synced = std::ranges::count_if(*items_, [](const auto& row) {
-        const TavuSyncItem& item = row->SyncItem();
-        return item.IsComplete() && item.IsDownloaded() && !item.IsGoneFromServer();
-    });
+    const auto synced = std::ranges::count_if(*items_, [](const auto& row) { return row->SyncItem().IsSynced(); });
     return total == 0 ? tr("no sync items") : ToSyncedText(int(synced), total);
 }
 

@@ -27,15 +27,12 @@ SyncLineDataSource::StatusText SyncStatusPageItemDataSource::GetStatus() const {
     if (!IsServerVersionCurrent())
         return {tr("server must be v%1 or higher").arg(ServerKnowledge::SyncUserInterfaceVersion.toString())};
     if (!syncItem_.state) return {tr("pending"), false};
-    if (syncItem_.state == TavuSyncItemState::Failed) return {tr("server processing failed")};
-    if (const int failed = syncItem_.ItemsFailedOnServerCount().value_or(0))
-        return {failed == 1 ? tr("1 item failed conversion") : tr("%1 items failed conversion").arg(failed)};
+    if (const QString failure = DescribeServerFailure(syncItem_); !failure.isEmpty()) return {failure};
     if (WorstTransferOutcome() != SyncTransferOutcome::Success) return {ToOutcomeString(WorstTransferOutcome())};
     if (Transfer()) return {tr("transferring")};
     if (IsConverting()) return {tr("converting")};
     if (IsAwaitingTransfer()) return {DescribeWait(tr("awaiting transfer"))};
-    if (syncItem_.IsGoneFromServer()) return {tr("no longer on the server")};
-    if (syncItem_.IsComplete() && syncItem_.IsDownloaded()) return {tr("sync complete"), false};
+    if (syncItem_.IsSynced()) return {tr("sync complete"), false};
     if (!IsServerAvailable()) return {tr("server is not available")};
     return {syncItem_.state == TavuSyncItemState::Processing ? tr("processing") : tr("pending"), false};
 }

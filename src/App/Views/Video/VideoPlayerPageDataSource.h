@@ -71,7 +71,12 @@ public:
     void SetViewOffset(Time position);
     bool isAttaching = false;  ///< another player plays the item already, and the page only joins it
     ForceMediaDecisions forceMediaDecision;
-    bool isServerTooSlow = false;  ///< to play the present item, which therefore plays from its copy on this device
+    /// Whether the present item plays from its copy on this device.
+    enum class CopyUse {
+        AsPreferred,
+        Always,  ///< its server is too slow
+        Never,   ///< the copy can't be played
+    } copyUse = CopyUse::AsPreferred;
     std::optional<VideoQuality> userSelectedVideoQuality;  ///< for the present item only
     QString videoTranscodeSessionId;                       ///< of the present part; empty for direct play
 

@@ -522,17 +522,25 @@ TEST_F(HomePage, CallsNoServerBackThatWasNeverAway) {
 }
 
 TEST_F(HomePage, SaysThatTheUsersServerHasRefusedAccess) {
-    const StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
+    StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
     Await(OpenServerAsync(barn.Url().toString(), {}));
     Open();
     const auto attic = Manager().PrimaryServer();
-    server->Disturb("/**", [](HttpAnswer& answer) { answer = {.status = 401}; });
-    attic->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable, nullptr,
-                                                  TavuNet::WrongAnswer::Refused);
+    const auto refuse = [](StandIn::MediaServer& refusing, const TavuNet::TavuServer& known) {
+        refusing.Disturb("/**", [](HttpAnswer& answer) { answer = {.status = 401}; });
+        known.ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable, nullptr,
+                                                     TavuNet::WrongAnswer::Refused);
+    };
+    refuse(*server, *attic);
     EXPECT_TRUE(Eventually([&] {
         Manager().SelectBestPrimaryServer();  // as after a search for servers
         return IsShown("Attic refused access. Showing Barn.");
     }));
+    ASSERT_TRUE(Shows("Barn")) << "in the menu";
+    refuse(barn, *Manager().PrimaryServer());
+    ASSERT_TRUE(Shows("Attic refused access"));
+    program->clock.Advance(std::chrono::seconds(1));
+    EXPECT_TRUE(Eventually([&] { return IsShown("Attic") && !IsShown("Barn"); })) << "in the menu, too";
 }
 
 TEST_F(HomePage, LeadsBackToASectionWithoutAskingTheServer) {

@@ -77,6 +77,16 @@ TEST_F(Launches, PlayWhatALinkNamesOnceThereAreShelves) {
     EXPECT_TRUE(server.Log("POST /playQueues").back().target.contains("shuffle=1"));
 }
 
+TEST_F(Launches, LeadToWhatIsNewWhileTavuStarts) {
+    Await(OpenServerAsync(server.Url().toString(), {}));
+    program->process.preferences->ShowFirstRunWizard.Set(false);
+    Await(Core().LaunchAsync({}));
+    ASSERT_TRUE(Core().IsLaunching()) << "until the shell has its content";
+    const LaunchArguments film{.key = "/library/metadata/1", .primaryServerAddress = server.Url().toString()};
+    Core().LaunchAgain(film.ToPageArguments());
+    EXPECT_TRUE(ComesTo(NavigationPage::MoviePage));
+}
+
 TEST_F(Launches, PlayWhatALinkNamesAfterThePin) {
     service.List(server);
     Open();

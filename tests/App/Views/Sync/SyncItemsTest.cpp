@@ -116,6 +116,36 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     EXPECT_TRUE(SyncItems().empty());
 }
 
+TEST_F(SyncItemsTest, AShowStaysSyncedWhenItsLastEpisodesWereWatched) {
+    const auto& show = Open<ShowPage>("/library/sections/2/all", "Night Tram");
+    const auto client = TavuClient::FromPrimaryServer();
+    const QString season = show.DataSource().Items()[0]->Item()->Address();
+    auto episodes = Await(client->GetContainerAsync(season))->Children();
+    const auto watchNext = [&] {
+        Await(client->GetAsync("/:/scrobble?key=" + episodes.front()->Get("ratingKey")));
+        episodes.erase(episodes.begin());
+    };
+    while (episodes.size() > 2) watchNext();
+    Press("Sync");
+    ASSERT_TRUE(Shows("New sync item"));
+    Popup()->DataSource().SetUnwatched(true);
+    Press("Save");
+    ASSERT_TRUE(Shows("Syncing, 0%"));
+    auto& runs = *SyncOperationManager::Current();
+    runs.StartSync();
+    Await(runs.Work());
+    ASSERT_TRUE(Shows("Synced"));
+
+    // No run follows, since nothing is ready to download, so the files and their documents stay.
+    while (!episodes.empty()) {
+        watchNext();
+        Await(SyncListManager::Current()->TryGetServerSyncListAsync(Manager().PrimaryServer(), {}));
+        ASSERT_EQ(SyncListManager::Current()->SyncItems()[0].itemsCount, int(episodes.size()));
+        Open<ShowPage>("/library/sections/2/all", "Night Tram");
+        ASSERT_TRUE(Shows("Synced")) << episodes.size() << " left";
+    }
+}
+
 TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
     Hotspot network;
     auto& limit = program->process.preferences->SyncStorageLimit;
@@ -138,6 +168,12 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
     EXPECT_TRUE(Shows("Waiting for an unmetered network"));
     network.SetMetered(false);
     EXPECT_TRUE(Shows("Syncing, 0%"));
+
+    attic.SyncLists()->Change(SyncItems().at(0).id, [](auto& item) {
+        item.status = {{"itemsSuccessfulCount", "0"}, {"itemsReadyCount", "0"}, {"itemsDownloadedCount", "0"}};
+    });
+    Await(SyncListManager::Current()->TryGetServerSyncListAsync(Manager().PrimaryServer(), {}));
+    EXPECT_TRUE(Shows("1 item failed conversion"));
 }
 
 TEST_F(SyncItemsTest, AFilmIsNotHereUntilItHasTheNewQuality) {

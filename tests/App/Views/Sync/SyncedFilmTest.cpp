@@ -420,6 +420,16 @@ TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsServerIsTooSlow) {
     ASSERT_TRUE(Eventually([] { return player->sources.size() == 4; }));
     EXPECT_FALSE(isFromServer());
     EXPECT_EQ(player->Last().startPosition, 10min);
+
+    player->Fail(PlayerError::Cause::Damaged);
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 5; }));
+    EXPECT_TRUE(isFromServer()) << "the copy is damaged";
+    EXPECT_EQ(player->Last().startPosition, 10min);
+    player->Begin(90min);
+    player->SetState(PlayerState::Buffering);
+    program->clock.Advance(10s);
+    Async::Home::Settle();
+    EXPECT_EQ(player->sources.size(), 5) << "a slow film is better than none";
 }
 
 TEST_F(SyncedFilmTest, SaysThatItsDiskWasPulledOut) {

@@ -23,6 +23,7 @@ namespace Tavu {
 using namespace TavuNet;
 using namespace std::chrono_literals;
 using Force = TimelineSenderManager::Force;
+using CopyUse = VideoPlayerPageDataSource::CopyUse;
 
 namespace {
 
@@ -136,7 +137,7 @@ void PlayedFilm::Restart(const QString& reason, ServerDecision serverDecision) {
 Async::Task<> PlayedFilm::RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token) {
     const auto server = TavuServerManager::Current()->FindServer(screen_.data->GetItem()->ServerId());
     const bool isAway = server && server->IsUnavailable();  // then nobody confirms the end
-    if (!isAway && !screen_.data->isServerTooSlow) co_await end.Ended();
+    if (!isAway && screen_.data->copyUse != CopyUse::Always) co_await end.Ended();
     Async::ThrowIfCanceled(token);
     co_await StartAsync(std::move(serverDecision), token);
 }
@@ -255,6 +256,7 @@ void PlayedFilm::OnFailed(const PlayerError& error) { LogExceptionIfFaulted(OnFa
 Async::Task<> PlayedFilm::OnCutOffAsync(std::stop_token token) {
     const bool isDiskLost = co_await HasLostDiskAsync(Playback()->choice.item);
     Async::ThrowIfCanceled(token);
+    if (!isDiskLost && co_await TryGoOnFromServerAsync(token)) co_return;
     DeclareFailure(isDiskLost ? Explain({PlayerError::Cause::DiskMissing}) : tr("The file ends early"));
 }
 
@@ -262,19 +264,38 @@ Async::Task<> PlayedFilm::OnCutOffAsync(std::stop_token token) {
 Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(bool isSlow, std::stop_token token) {
     auto& data = *screen_.data;
     const auto item = data.GetItem();
-    if (IsOnThisDevice(*Playback()->choice.item)) co_return false;
+    if (IsOnThisDevice(*Playback()->choice.item) || data.copyUse == CopyUse::Never) co_return false;
     const bool isCopyWelcome = isSlow && !data.IsMediaSelectedByUser();
     const auto copy = isCopyWelcome ? co_await GetLocallySyncedItemAtOnceAsync(item, token) : nullptr;
     Async::ThrowIfCanceled(token);
-    data.isServerTooSlow = copy && copy->IsAccessible();
-    if (!data.isServerTooSlow) {
+    const bool isCopyFaster = copy && copy->IsAccessible();
+    data.copyUse = isCopyFaster ? CopyUse::Always : CopyUse::AsPreferred;
+    if (!isCopyFaster) {
         const auto copies = co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token);
         Async::ThrowIfCanceled(token);
         if (!copies) co_return false;
     }
     timeline_.reset();  // the next one belongs to the copy, which keeps the position until the server is back
     data.forceMediaDecision = {};
-    Restart(data.isServerTooSlow ? "server is slow" : "server is away");
+    Restart(isCopyFaster ? "server is slow" : "server is away");
+    co_return true;
+}
+
+/// Goes on with the file on the server, if that is there, when the copy on this device can't be played.
+Async::Task<bool> PlayedFilm::TryGoOnFromServerAsync(std::stop_token token) {
+    auto& data = *screen_.data;
+    const auto item = data.GetItem();
+    const bool isReplaceable = !IsOnThisDevice(*item) && IsOnThisDevice(*Playback()->choice.item) &&
+                               !data.IsMediaSelectedByUser() && data.copyUse != CopyUse::Never;
+    const auto server = isReplaceable ? TavuServerManager::Current()->FindServer(item->ServerId()) : nullptr;
+    const bool isThere = server && co_await server->IsReachableAsync(token);
+    Async::ThrowIfCanceled(token);
+    if (!isThere) co_return false;
+    videoLog.Error("The copy of {0} cannot be played", item->GetTitle());
+    timeline_.reset();  // the next one belongs to the server
+    data.copyUse = CopyUse::Never;
+    data.forceMediaDecision = {};
+    Restart({});
     co_return true;
 }
 
@@ -306,6 +327,7 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     Async::ThrowIfCanceled(token);
     const bool isLate = error.cause == PlayerError::Cause::Late;
     if ((isLate || error.IsAboutConnection()) && co_await TryGoOnFromHereAsync(isLate, token)) co_return;
+    if (error.cause != PlayerError::Cause::DiskMissing && co_await TryGoOnFromServerAsync(token)) co_return;
     const PartPlaybackContext part = Playback()->Current();
     const Time place = Playback()->ToPositionInItem(part_->Position());
     const auto server = part.client ? part.client->Server() : nullptr;

@@ -107,6 +107,7 @@ private:
     Async::Task<> OnFailedAsync(PlayerError error, std::stop_token token);
     Async::Task<> OnCutOffAsync(std::stop_token token);
     Async::Task<bool> TryGoOnFromHereAsync(bool isSlow, std::stop_token token);
+    Async::Task<bool> TryGoOnFromServerAsync(std::stop_token token);
     Async::Task<> OnStalledAsync(std::stop_token token);
     void WaitForServer(QString serverId, const PlayerError& error);
     Async::Task<> StartWhenBackAsync(QString serverId, std::stop_token token);

@@ -150,8 +150,11 @@ Async::Task<MediaChoice> VideoPlaybackPlanner::ChooseMediaAsync(Item item, Playa
     // A version that the user has chosen is not replaced by a downloaded one, unless its server is away.
     const bool isCopyPreferred =
         Preferences::Current()->SyncPreferSyncedContentForPlayback() && !data_->IsMediaSelectedByUser();
-    engine->isSyncedItemPreferred = isCopyPreferred || data_->isServerTooSlow ||
-                                    co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token);
+    using enum VideoPlayerPageDataSource::CopyUse;
+    engine->isSyncedItemPreferred =
+        data_->copyUse == Always ||
+        (data_->copyUse != Never &&
+         (isCopyPreferred || co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token)));
     if (!quality) quality = data_->userSelectedVideoQuality;
     if (quality) {
         engine->videoQuality = quality;
