@@ -346,6 +346,12 @@ TEST_F(Keys, LeaveFullScreenWhereNothingElseIsLeft) {
     Press(Qt::Key_Escape);
     EXPECT_TRUE(isFull(false));
     EXPECT_TRUE(Eventually([&] { return !program->process.preferences->StartInFullScreen(); }));
+
+    Press(Qt::Key_F11);
+    EXPECT_TRUE(isFull(true));
+    Press(Qt::Key_F3);
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(isFull(false)) << "the search box keeps the key from the page";
 }
 
 TEST_F(Keys, LeadBackAndForward) {
