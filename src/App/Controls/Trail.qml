@@ -9,6 +9,8 @@ Row {
     property var places: []
     property real room: Infinity               // long names are shortened to fit, so that the way back stays in view
     readonly property real share: Math.max(80, room / places.length)
+    // A long trail with little room has dots for the places in the middle, so that the others stay readable.
+    readonly property bool isFolded: places.length > 3 && share < 110
 
     signal chosen(int index)
 
@@ -37,12 +39,14 @@ Row {
                 TextMetrics { id: whole; font: Theme.headline; text: step.modelData }
             }
             ActionButton {
-                width: Math.min(implicitWidth, trail.share - 14 - 2 * Theme.s2)
-                toolTip: width < implicitWidth ? text : ""
+                readonly property bool isDots: trail.isFolded && step.index > 0 && step.index < trail.places.length - 2
+                width: Math.min(implicitWidth, trail.isFolded ? 80 : trail.share - 14 - 2 * Theme.s2)
+                toolTip: isDots || width < implicitWidth ? step.modelData : ""
                 leftPadding: 0
                 rightPadding: 0
                 flat: true
-                text: step.modelData
+                text: isDots ? "…" : step.modelData
+                Accessible.name: step.modelData
                 foreground: Theme.textSoft
                 visible: !step.last
                 onClicked: trail.chosen(step.index)

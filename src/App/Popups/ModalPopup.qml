@@ -210,7 +210,8 @@ Popup {
                 popup.dialog.Close()
                 popup.homeRequested()
             }
-            if (isBack) popup.dialog.OnBackPress()
+            const isLast = isBack && !popup.dialog.OnBackPress() && popup.covers
+            if (isLast && event.key === Qt.Key_Escape && !event.isAutoRepeat) WindowState.LeaveFullScreenWithEscape()
             event.accepted = isHome || isBack || isPlain && TwoDimensionalKeyboardNavigation.Move(view, event.key)
         }
 

@@ -3,6 +3,7 @@
 #include "InputMode.h"
 #include "Popups.h"
 
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Tracing/Log.h>
 
 #include <QCoreApplication>
@@ -103,6 +104,11 @@ bool WindowState::TakeStepBack() {
     const bool isKey = InputMode::LastInteraction() == TavuMetricsUserInteractionMode::Key;
     if (isKey && SetFullScreenMode(false)) return isLeftByBack = true;
     return CloseMenus();
+}
+
+bool WindowState::LeaveFullScreenWithEscape() {
+    const auto* preferences = Preferences::Current();  // null in programs that only show some controls
+    return !(preferences && preferences->RemoteControlFriendlyInterface()) && SetFullScreenMode(false);
 }
 
 void BringToFront(QQuickWindow& window) {

@@ -42,6 +42,10 @@ public:
     /// only leaves full screen, and any way back closes an open menu first. True when it did one of these, so that the
     /// user stays on the page.
     static bool TakeStepBack();
+    /// Call this when the user presses Escape and there is nothing to go back to. Leaves full screen, where the window
+    /// has no visible button to leave it or to close; on a television, with a remote control, the window stays as it
+    /// is. True when that changed anything.
+    Q_INVOKABLE static bool LeaveFullScreenWithEscape();
 };
 
 }  // namespace Tavu

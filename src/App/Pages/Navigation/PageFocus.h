@@ -42,7 +42,8 @@ struct ScrollPositionBackState {
 /// Sets the keyboard focus on a page: on the first tile when the user comes for the first time, and where it was when
 /// the user comes back, with all scroll positions. Pages need no code of their own for that. Rows may load late: places
 /// are restored within ten seconds, and the first tile gets the focus whenever it comes, but never from an item that
-/// the user has chosen meanwhile, or from a popup.
+/// the user has chosen meanwhile, or from a popup. On a page without tiles, people with a keyboard begin at the first
+/// control.
 ///
 /// Lives as long as the visual items of the page, of which `view` is the outermost.
 class PageFocus : public QObject {
@@ -78,6 +79,7 @@ private:
     void RestorePosition(const ScrollPositionBackState& position);
     bool FocusFirstTile();
     QQuickItem* FindSelectedTile() const;
+    QQuickItem* FindFirstControl() const;
     bool Fulfil();
     bool IsFocusFree() const;
     bool IsAtNoItem() const;
@@ -87,10 +89,12 @@ private:
     QQuickItem& host_;
     QQuickItem& view_;
     std::any& lastPlace_;
+    const QPointer<const PageDataSource> data_;
     std::optional<ScrollPositionBackState> toRestore_;  ///< what is still to be restored
     bool isPlaced_ = false;                             ///< the scroll positions are restored
     std::optional<Request> request_;                    ///< of the page, until it is carried out
     QPointer<QQuickItem> initial_;                      ///< the item that the page itself has given the focus
+    QPointer<QQuickItem> provisional_;      ///< has the focus until a tile appears above it or, for a control, any tile
     QPointer<Command> command_;             ///< the command whose button has the focus, or had it before a popup
     std::chrono::milliseconds deadline_{};  ///< when this stops waiting for the items of `toRestore_` and `request_`
     QMetaObject::Connection frameConnection_;

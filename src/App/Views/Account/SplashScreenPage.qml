@@ -14,7 +14,7 @@ FocusScope {
     focus: true
     onIsWelcomeChanged: if (isWelcome) signIn.forceActiveFocus(Qt.OtherFocusReason)
     Keys.onEscapePressed: event => {
-        event.accepted = isShare
+        event.accepted = isShare || WindowState.LeaveFullScreenWithEscape()
         if (isShare) page.Close()
     }
     Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) &&

@@ -13,10 +13,12 @@ using namespace TavuNet;
 namespace {
 
 constexpr std::chrono::milliseconds longestSecondClick{1'500};
+constexpr std::chrono::milliseconds timeToTakeBack{30'000};
 
 }  // namespace
 
 void WatchedStatusDataSource::SetItem(Item item) {
+    if (!item || !item_ || item->Get("ratingKey") != item_->Get("ratingKey")) marked_.reset();
     item_ = std::move(item);
     OnPropertiesChanged();
 }
@@ -54,14 +56,25 @@ Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItem
 
 Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
     const auto now = [] { return Async::Clock::Current().Uptime(); };
-    if (markedAt_ && now() - *markedAt_ < longestSecondClick) co_return;
+    if (marked_ && now() - marked_->time < longestSecondClick) co_return;
     if (std::exchange(isMarking_, true)) co_return;  // the server would count each request as a viewing
-    const auto end = qScopeGuard([this, now] {
+    const auto former = std::exchange(marked_, {});
+    Marked marked{.isWatched = isWatched};
+    const auto end = qScopeGuard([&] {
         isMarking_ = false;
-        if (item_->IsDirectory()) markedAt_ = now();
+        marked.time = now();
+        if (item_->IsDirectory()) marked_ = marked;
     });
     const UserSession user;
-    co_await SetItemsWatchedAsync(co_await GetLeafItemsAsync(), isWatched, user);
+    Items items = co_await GetLeafItemsAsync();
+    const bool isTakenBack = former && former->isWatched != isWatched && !former->episodes.isEmpty() &&
+                             now() - former->time < timeToTakeBack;
+    std::erase_if(items, [&](const auto& item) {
+        return !CanSetWatched(*item, isWatched) || (isTakenBack && !former->episodes.contains(item->Get("ratingKey")));
+    });
+    if (!isTakenBack)
+        for (const auto& item : items) marked.episodes << item->Get("ratingKey");
+    co_await SetItemsWatchedAsync(items, isWatched, user);
     OnPropertiesChanged();
 }
 

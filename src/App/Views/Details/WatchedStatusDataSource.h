@@ -3,6 +3,8 @@
 #include <App/Binding/BindableBase.h>
 #include <Net/Model/TavuContainer.h>
 
+#include <QSet>
+
 namespace Tavu {
 
 /// Whether the item of a page, which may be a film or a show with all its episodes, can be marked as watched or
@@ -20,12 +22,20 @@ public:
     bool CanMark(bool isWatched) const;
     /// Marks the item or its episodes, except those that are marked already. Does nothing while another call is
     /// running, nor for a moment after a show or season was marked: the opposite command has taken the place of the
-    /// first one by then, and a second click would forget which episodes the user had seen. Fails with a
-    /// `TavuException`; episodes that were marked before the failure stay marked.
+    /// first one by then, and a second click may have been meant for that. For half a minute, the opposite command
+    /// takes the first one back: only the episodes that it has marked change, so that nobody loses track of what he has
+    /// seen. Fails with a `TavuException`; episodes that were marked before the failure stay marked.
     Async::Task<> MarkWatchedAsync(bool isWatched);
 
 private:
     using Items = TavuNet::TavuContainer::Items;
+
+    /// What the last call has done with a show or season.
+    struct Marked {
+        bool isWatched = false;
+        QSet<QString> episodes = {};          ///< their rating keys; empty when it has taken back the call before
+        std::chrono::milliseconds time = {};  ///< by the clock's `Uptime`
+    };
 
     /// The film, or the episodes of a show or season; empty before its children are loaded.
     Async::Task<Items> GetLeafItemsAsync();
@@ -33,7 +43,7 @@ private:
     Item item_;
     Container directoryContainer_;
     bool isMarking_ = false;
-    std::optional<std::chrono::milliseconds> markedAt_;  ///< by the clock's `Uptime`; none for a single film or episode
+    std::optional<Marked> marked_;
 };
 
 }  // namespace Tavu

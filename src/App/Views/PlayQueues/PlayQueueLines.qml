@@ -54,8 +54,26 @@ FocusScope {
         revealing.start()
     }
 
+    // Called for a click on a "Remove" button. The next item then moves below the pointer, so a second click, also a slow
+    // one, may still be meant for the first item. People who go on clicking remove one item after another.
+    function removeAt(place: point, item: NumberedEpisodeDataSource) {
+        if (isClickAccidental)
+            return
+        const way = Math.max(Math.abs(place.x - clicking.place.x), Math.abs(place.y - clicking.place.y))
+        clicking.count = clicking.running && way <= Qt.styleHints.startDragDistance ? clicking.count + 1 : 1
+        clicking.place = place
+        clicking.restart()
+        if (clicking.count !== 2) list.Delete(item)
+    }
+
     implicitHeight: tiles.height
 
+    Timer {
+        id: clicking
+        property int count: 0                  // of clicks at the same place, each soon after the one before
+        property point place
+        interval: 1000
+    }
     // Ignores a second click on the button that has opened the list: a "Remove" button may now be below the pointer.
     Timer { interval: 1000; running: box.isClickAccidental; onTriggered: box.isPointerDeliberate = true }
     HoverHandler {

@@ -132,6 +132,8 @@ SidePanel {
         readonly property bool hasFailed: panel.search.outcome === QuickSearchFlyoutDataSource.Failure
         glyph: hasFailed ? "exclamation-triangle" : "search"
         title: panel.search.noResultsText
+        // A server's quick search leaves out some kinds of items, such as photo albums.
+        text: hasFailed ? "" : qsTr("Choose “%1” to search more thoroughly.").arg(more.text)
     }
     ActionButton {
         id: more

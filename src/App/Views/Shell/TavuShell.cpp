@@ -181,7 +181,7 @@ bool TavuShell::OnKey(const QKeyEvent& event) {
     if (event.type() != QEvent::KeyPress || event.isAutoRepeat()) return false;
     const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
     switch (event.key()) {
-        case Qt::Key_Escape:
+        case Qt::Key_Escape: return !modifiers && (OnBackPress() || WindowState::LeaveFullScreenWithEscape());
         case Qt::Key_Backspace:
         case Qt::Key_Back: return !modifiers && OnBackPress();
         case Qt::Key_Left: return modifiers == Qt::AltModifier && OnBackPress();

@@ -138,7 +138,7 @@ FocusScope {
         onSettingsRequested: shell.page.ShowPreferences()
         onAccountRequested: shell.page.ShowAccount()
         Keys.onEscapePressed: event => {       // from the search box, whose keys never reach the shortcuts
-            event.accepted = shell.isUnfoldedForSearch
+            event.accepted = shell.isUnfoldedForSearch || WindowState.LeaveFullScreenWithEscape()
             if (shell.isUnfoldedForSearch) shell.start.forceActiveFocus(Qt.PopupFocusReason)
         }
         Keys.onPressed: event => shell.walk(event, shell.isSideways(event) ? [menu, area, heading] : [menu])

@@ -140,6 +140,7 @@ Item {
                 visible: bar.canGoBack
                 enabled: !bar.isPageBlocked
                 onClicked: bar.backRequested()
+                onDoubleClicked: {}            // counts as one click, or it would lead back by two pages
             }
             PlainText {
                 height: strip.height

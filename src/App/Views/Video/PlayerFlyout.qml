@@ -29,6 +29,9 @@ Popup {
     closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent     // a press on the button closes it, too
     background: Card {}
     enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
+    // Where no control has got the focus yet, the first one does, as with the first arrow key.
+    onOpened: if (contentItem.Window.activeFocusItem === contentItem)
+        TwoDimensionalKeyboardNavigation.Move(body, Qt.Key_Down)
     exit: null                                 // closes at once, so that the next key goes to the button
 
     contentItem: FocusScope {                  // qmllint disable deferred-property-id

@@ -125,6 +125,42 @@ TEST_F(PageFocusTest, ComesBackToTheHeadingThatWasPressed) {
     EXPECT_TRUE(Eventually(isAtHeading));
 }
 
+TEST_F(PageFocusTest, BeginsAtTheTopInWhateverOrderRowsArrive) {
+    const auto groups = Async::Make<TavuHubs>();
+    const auto isAt = [&](const char* title) {
+        return Eventually([&] {
+            const auto* tile =
+                dynamic_cast<TavuItemDataSource*>(window.activeFocusItem()->property("item").value<QObject*>());
+            return tile && tile->Item()->GetTitle() == title;
+        });
+    };
+    const auto insertFirst = [&](const QByteArray& title) {
+        groups->Insert(0, {Async::Make<TavuHubDataSource>(ReadItem(
+                              "<Hub title='" + title + "'><Video type='movie' title='" + title + "'/></Hub>"))});
+    };
+    Load(R"(TileGrid {
+                objectName: "view"; focus: true; anchors.fill: parent
+                delegate: Tile { required property var item; implicitHeight: 100 }
+            })");
+    Find("view")->setProperty("groups", QVariant::fromValue(groups.get()));
+    for (const char* title : {"Popular", "New"}) {
+        insertFirst(title);
+        EXPECT_TRUE(isAt(title));
+    }
+    data->SetDataLoaded(true);
+    window.grabWindow();
+    insertFirst("Featured");
+    window.grabWindow();
+    EXPECT_TRUE(isAt("New")) << "the user may have begun there";
+}
+
+TEST_F(PageFocusTest, BeginsAtTheFirstControlOfAPageWithoutTiles) {
+    preferences->RemoteControlFriendlyInterface.Set(true);
+    data->SetDataLoaded(true);
+    Load(R"(FocusScope { objectName: "view"; anchors.fill: parent; Tabs { labels: ["Sync", "Friends"] } })");
+    EXPECT_TRUE(Eventually([&] { return window.activeFocusItem()->property("text") == "Sync"; }));
+}
+
 TEST_F(PageFocusTest, BeginsAtTheFirstTile) {
     const auto* mode = window.engine()->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
     EXPECT_TRUE(ComesTo((*rows)[0]));

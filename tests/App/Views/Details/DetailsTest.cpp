@@ -603,7 +603,16 @@ TEST_F(DetailsTest, MarksASeasonOnceForTwoPresses) {
     EXPECT_TRUE(server.Log("/:/unscrobble").empty()) << "a second click, which was meant for the same button";
     program->clock.Advance(std::chrono::seconds(2));
     emit unwatched.triggered({});
-    EXPECT_TRUE(Eventually([&] { return !server.Log("/:/unscrobble").empty(); }));
+    EXPECT_TRUE(Eventually([&] { return server.Log("/:/unscrobble").size() == 5; }))
+        << "the user takes it back: what he had watched stays watched";
+    Async::Home::Settle();
+    EXPECT_FALSE(unwatched.IsHidden());
+    EXPECT_TRUE(Eventually([&] {
+        program->clock.Advance(std::chrono::seconds(2));
+        emit unwatched.triggered({});
+        return unwatched.IsHidden();
+    }));
+    EXPECT_EQ(server.Log("/:/unscrobble").size(), 8);
 }
 
 TEST_F(DetailsTest, ForgetsAFilmThatWasDeleted) {

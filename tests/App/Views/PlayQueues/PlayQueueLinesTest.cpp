@@ -471,6 +471,29 @@ TEST_F(PlayQueueLinesTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     EXPECT_EQ(Lines(List()), order.mid(1));
 }
 
+/// The next line moves below the pointer.
+TEST_F(PlayQueueLinesTest, LosesOneLineToTwoClicksAndMoreToThree) {
+    Queue(10);
+    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
+    ASSERT_TRUE(Shows("Remove from queue"));
+    QPoint bin;
+    const auto rests = [&] {
+        return std::exchange(bin, Find("Remove from queue")->mapToScene({10, 10}).toPoint()) == bin;
+    };
+    ASSERT_TRUE(Eventually([&] { return QTest::qWait(50), rests(); })) << "the page has stopped moving";
+    QTest::mouseMove(&Window(), bin + QPoint(0, 100));
+    const int count = List().Items().Count();
+    for (const int removed : {1, 1, 2, 3}) {
+        QTest::mouseMove(&Window(), bin);
+        QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin);
+        EXPECT_EQ(List().Items().Count(), count - removed);
+        Window().grabWindow();
+    }
+    const QPoint next(0, int(Find("Remove from queue")->parentItem()->parentItem()->height()));
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin + next);
+    EXPECT_EQ(List().Items().Count(), count - 4) << "the user has chosen another line";
+}
+
 /// It can be pressed until the next frame, as by a second press of Delete. Its menu then has no line any more.
 TEST_F(PlayQueueLinesTest, TakesNoOrderFromALineThatIsGone) {
     Queue();

@@ -327,6 +327,33 @@ TEST_F(Keys, UnfoldTheMenuOnlyForASearch) {
     EXPECT_TRUE(Eventually([&] { return PageName() == "MoviePage"; })) << "the press reaches the page, too";
 }
 
+/// In full screen, the window shows no button to leave it.
+TEST_F(Keys, LeaveFullScreenWhereNothingElseIsLeft) {
+    const auto isFull = [&](bool isFull) {
+        return Eventually([&] { return (Window().visibility() == QWindow::FullScreen) == isFull; });
+    };
+    OpenAlbum();
+    Press(Qt::Key_F11);
+    Press(Qt::Key_Escape);
+    ASSERT_TRUE(IsAt("MainPage"));
+    EXPECT_TRUE(isFull(true)) << "the key has led back";
+    program->process.preferences->RemoteControlFriendlyInterface.Set(true);
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(isFull(true)) << "a television";
+    program->process.preferences->RemoteControlFriendlyInterface.Set(false);
+    Press(Qt::Key_Backspace);
+    EXPECT_TRUE(isFull(true));
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(isFull(false));
+    EXPECT_TRUE(Eventually([&] { return !program->process.preferences->StartInFullScreen(); }));
+
+    Press(Qt::Key_F11);
+    EXPECT_TRUE(isFull(true));
+    Press(Qt::Key_F3);
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(isFull(false)) << "the search box keeps the key from the page";
+}
+
 TEST_F(Keys, LeadBackAndForward) {
     using Modifiers = Qt::KeyboardModifiers;
     const std::pair<Qt::Key, Modifiers> ways[] = {{Qt::Key_Escape, {}}, {Qt::Key_Backspace, {}},
