@@ -81,14 +81,13 @@ Async::Task<> PlayerSubscriptionManager::SubscribeAsync(RemotePlayer player) {
     return_.End();
     auto turn = co_await lock_.Obtain();
     if (subscription_ && Player()->id == player->id) co_return;
-    const SharedSubscription next = co_await RequestAsync(player, Cause::User);
+    const SharedSubscription next = co_await RequestAsync(player);
     co_await SelectAsync(next, std::move(turn));
 }
 
-Async::Task<PlayerSubscriptionManager::SharedSubscription> PlayerSubscriptionManager::RequestAsync(RemotePlayer player,
-                                                                                                   Cause cause) {
+Async::Task<PlayerSubscriptionManager::SharedSubscription> PlayerSubscriptionManager::RequestAsync(
+    RemotePlayer player) {
     const auto next = std::make_shared<Subscription>(CreateRemoteControlClient(player));
-    next->hasReturned = cause == Cause::Return;
     pending_ = next;
     const auto answered = qScopeGuard([&] {
         if (pending_ == next) pending_.reset();
@@ -186,14 +185,13 @@ Async::Task<> PlayerSubscriptionManager::RegainAsync(QString playerId, std::stop
             !co_await player->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token))
             continue;
         try {
-            const SharedSubscription next = co_await RequestAsync(player, Cause::Return);
+            const SharedSubscription next = co_await RequestAsync(player);
+            next->hasReturned = true;
             emit playerReturned();
             auto turn = co_await lock_.Obtain(token);
             if (!subscription_ && !IsPlayingHere()) LogExceptionIfFaulted(SelectAsync(next, std::move(turn)));
             else if (!ListensTo(playerId)) co_await TryUnsubscribeAsync(next);
             co_return;
-        } catch (const TavuHttpException& refusal) {
-            if (refusal.statusCode == RemoteControlClient::PlayerControlsAnother) co_return;
         } catch (const TavuException&) {  // already logged
         }
     }
@@ -205,10 +203,8 @@ Async::Task<> PlayerSubscriptionManager::SendSubscribeAsync(SharedSubscription s
     try {
         const auto port = SelfServerPort();
         if (!port) throw TavuException("HTTP listener is not open");
-        using enum RemoteControlClient::Subscription;
-        const bool isContinued = subscription->hasReturned || subscription->commandId != 0;
         subscription->commandId = subscription->client->GetNextCommandId();
-        co_await subscription->client->SubscribeAsync(*port, subscription->commandId, isContinued ? Continued : New);
+        co_await subscription->client->SubscribeAsync(*port, subscription->commandId);
     } catch (const TavuException&) {
         managerLog.Failed("subscribing to player {0}'s timeline", subscription->client->GetPlayer()->name);
         throw;

@@ -101,8 +101,7 @@ private:
     /// Whether the player gets an unsubscribe request. One that does not answer drops the subscription by itself, and
     /// the user need not wait for the request to fail.
     enum class Farewell { Sent, None };
-    enum class Cause { User, Return };
-    Async::Task<SharedSubscription> RequestAsync(RemotePlayer player, Cause cause);
+    Async::Task<SharedSubscription> RequestAsync(RemotePlayer player);
     Async::Task<> SelectAsync(SharedSubscription next, Async::Lock::Turn turn);
     void WaitForReturn();
     Async::Task<> RegainAsync(QString playerId, std::stop_token token);

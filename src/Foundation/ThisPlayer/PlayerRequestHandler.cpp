@@ -5,7 +5,7 @@
 #include <Async/Together.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
-#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/RemotePlayer.h>
 #include <Foundation/Pages/IRemoteControlTarget.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -206,12 +206,6 @@ TavuHttpAnswer PlayerRequestHandler::Subscribe(const PlayerCommand& command) {
     }
     if (!HasCommandId(command) || !HasHeaders(command, {XTavuDeviceName})) return Answer(400);
     if (command.peer.isNull()) throw TavuException("A relayed command cannot subscribe: nobody knows where to");
-
-    // A controller that had lost this device would take away the player that the user here has chosen since.
-    const auto* players = PlayerSubscriptionManager::Current();
-    const bool isKnown = subscriptions_->Find(GetHeader(command, XTavuClientIdentifier)) != nullptr;
-    if (command.query.Get("continued") == "1" && !isKnown && players && players->Player())
-        return Answer(RemoteControlClient::PlayerControlsAnother);
 
     QHostAddress host = command.peer;
     if (const quint32 ipv4 = host.toIPv4Address()) host = QHostAddress(ipv4);  // "::ffff:10.0.0.7"

@@ -81,10 +81,9 @@ Async::Task<> RemoteControlClient::RefreshPlayQueueAsync(int playQueueId, qint64
 
 // Timelines.
 
-Async::Task<> RemoteControlClient::SubscribeAsync(quint16 port, qint64 commandId, Subscription subscription) {
-    QueryStringBuilder parameters{{"protocol", "http"}, {"port", QString::number(port)}};
-    if (subscription == Subscription::Continued) parameters.Set("continued", "1");
-    return SendCommandAsync("timeline/subscribe", parameters, commandId, {});
+Async::Task<> RemoteControlClient::SubscribeAsync(quint16 port, qint64 commandId) {
+    return SendCommandAsync("timeline/subscribe", {{"protocol", "http"}, {"port", QString::number(port)}}, commandId,
+                            {});
 }
 
 Async::Task<qint64> RemoteControlClient::UnsubscribeAsync() { return SendCommandAsync("timeline/unsubscribe", {}); }

@@ -75,14 +75,8 @@ public:
 
     // Timelines.
 
-    /// A continued subscription is renewed by the application, not chosen by the user. A player that the controller had
-    /// lost refuses it with the status `PlayerControlsAnother` when its own user has chosen another player since.
-    /// Players that do not know the difference accept both.
-    enum class Subscription { New, Continued };
-    static constexpr int PlayerControlsAnother = 409;
-
     /// Makes the player send its timelines to our HTTP server at `port`, for a limited time.
-    Async::Task<> SubscribeAsync(quint16 port, qint64 commandId, Subscription subscription = Subscription::New);
+    Async::Task<> SubscribeAsync(quint16 port, qint64 commandId);
     Async::Task<qint64> UnsubscribeAsync();
     /// The player's present timelines. With the parameter `includeMetadata` they contain their items, too, which then
     /// belong to `container`; null leaves the items out.

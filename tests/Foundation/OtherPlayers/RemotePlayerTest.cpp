@@ -209,19 +209,6 @@ TEST_F(RemotePlayerTest, ReturnsToALostPlayerUnlessTheUserHasChosenSomethingElse
     const StandIn::Player porch({.address = "127.0.0.8"}, "Porch");
     Await(players->SubscribeAsync(Known(porch)));
     EXPECT_TRUE(den->Log("/player/timeline/subscribe").empty());
-
-    Await(players->SubscribeAsync(Known(*den)));
-    EXPECT_FALSE(den->Log("/player/timeline/subscribe").back().target.contains("continued"));
-    lose();
-    EXPECT_TRUE(den->Log("/player/timeline/subscribe").back().target.contains("continued=1"));
-    den->Disturb("/player/timeline/*", [](HttpAnswer& answer) { answer.status = 409; });  // controls another player
-    EXPECT_TRUE(isAsked());
-    den->ClearLog();
-    for (int i = 0; i < 5; ++i) {
-        Await(TavuHttpClient().SendAsync({.url = den->Url("/resources")}));  // meanwhile the answer arrives
-        clock.Advance(5s);
-    }
-    EXPECT_TRUE(den->Log("/player/timeline/subscribe").empty());
 }
 
 TEST_F(RemotePlayerTest, FollowsAPlayerToAnotherAddress) {
