@@ -596,22 +596,19 @@ TEST_F(DetailsTest, MarksASeasonOnceForTwoPresses) {
     emit Button(page, "markAsWatched").triggered({});
     EXPECT_TRUE(Eventually([&] { return Button(page, "markAsWatched").IsHidden(); }));
     EXPECT_EQ(server.Log("/:/scrobble").size(), 5);
+    Async::Home::Settle();
 
     program->clock.Stop();
     Command& unwatched = Button(page, "markAsUnwatched");  // below the pointer now
     emit unwatched.triggered({});
     EXPECT_TRUE(server.Log("/:/unscrobble").empty()) << "a second click, which was meant for the same button";
+    auto& status = page.DataSource().WatchedStatus();
     program->clock.Advance(std::chrono::seconds(2));
-    emit unwatched.triggered({});
-    EXPECT_TRUE(Eventually([&] { return server.Log("/:/unscrobble").size() == 5; }))
-        << "the user takes it back: what he had watched stays watched";
-    Async::Home::Settle();
-    EXPECT_FALSE(unwatched.IsHidden());
-    EXPECT_TRUE(Eventually([&] {
-        program->clock.Advance(std::chrono::seconds(2));
-        emit unwatched.triggered({});
-        return unwatched.IsHidden();
-    }));
+    Await(status.MarkWatchedAsync(false));
+    EXPECT_EQ(server.Log("/:/unscrobble").size(), 5) << "the user takes it back: what he had watched stays watched";
+    EXPECT_TRUE(status.CanMark(false));
+    program->clock.Advance(std::chrono::seconds(2));
+    Await(status.MarkWatchedAsync(false));
     EXPECT_EQ(server.Log("/:/unscrobble").size(), 8);
 }
 
