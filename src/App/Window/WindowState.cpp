@@ -20,8 +20,6 @@ namespace {
 QPointer<QQuickWindow> followed;
 /// Whether the window filled the screen before the pages that fill the window; none on other pages.
 std::optional<bool> wasFullScreen;
-/// Whether a Back key has left full screen, so that the window fills the screen again after these pages.
-bool isLeftByBack = false;
 
 bool Is(Qt::WindowState state) { return followed->windowStates().testFlag(state); }
 void Set(Qt::WindowState state, bool is) { followed->setWindowStates(followed->windowStates().setFlag(state, is)); }
@@ -56,7 +54,6 @@ void WindowState::Follow(QQuickWindow& window) {
     QObject::connect(&window, &QWindow::xChanged, &window, TellWhereThePointerIs);
     QObject::connect(&window, &QWindow::yChanged, &window, TellWhereThePointerIs);
     wasFullScreen.reset();
-    isLeftByBack = false;
 }
 
 bool WindowState::SetFullScreenMode(bool isFullScreen) {
@@ -66,7 +63,6 @@ bool WindowState::SetFullScreenMode(bool isFullScreen) {
             .Warning("Could not {0} full-screen mode: the window is closed", isFullScreen ? "enter" : "leave");
         return false;
     }
-    isLeftByBack = false;
     Set(Qt::WindowFullScreen, isFullScreen);
     return true;
 }
@@ -77,18 +73,14 @@ void WindowState::OnPageChanged(bool fillsWindow) {
     if (!followed || fillsWindow == wasFullScreen.has_value()) return;
     const bool isFullScreen = IsFullScreenBeyondPage();
     wasFullScreen = fillsWindow ? std::optional(isFullScreen) : std::nullopt;
-    isLeftByBack = false;
     SetFullScreenMode(isFullScreen);
 }
 
 bool WindowState::IsFullScreenBeyondPage() {
-    return followed && wasFullScreen.value_or(true) && (Is(Qt::WindowFullScreen) || isLeftByBack);
+    return followed && wasFullScreen.value_or(true) && Is(Qt::WindowFullScreen);
 }
 
-void WindowState::ToggleMaximized() {
-    isLeftByBack = false;
-    Set(Qt::WindowMaximized, !Is(Qt::WindowMaximized));
-}
+void WindowState::ToggleMaximized() { Set(Qt::WindowMaximized, !Is(Qt::WindowMaximized)); }
 
 void WindowState::Minimize() { Set(Qt::WindowMinimized, true); }
 
@@ -102,8 +94,7 @@ bool WindowState::CloseMenus() {
 
 bool WindowState::TakeStepBack() {
     const bool isKey = InputMode::LastInteraction() == TavuMetricsUserInteractionMode::Key;
-    if (isKey && SetFullScreenMode(false)) return isLeftByBack = true;
-    return CloseMenus();
+    return (isKey && !IsFullScreenBeyondPage() && SetFullScreenMode(false)) || CloseMenus();
 }
 
 bool WindowState::LeaveFullScreenWithEscape() {

@@ -25,7 +25,7 @@ public:
     static bool SetFullScreenMode(bool isFullScreen);
     Q_INVOKABLE static bool ToggleFullScreenMode();
     /// Call this for every page that is shown. When the user lets a page that fills the window, such as a film, also
-    /// fill the screen, that ends with the page. So does the window to which a Back key has led from full screen.
+    /// fill the screen, that ends with the page.
     static void OnPageChanged(bool fillsWindow);
     /// Whether the window fills the screen after the present page.
     static bool IsFullScreenBeyondPage();
@@ -38,9 +38,9 @@ public:
     /// Closes these menus and lists. For a press on the window's frame, which lies above them, so that they do not
     /// notice it themselves. True when one was open.
     Q_INVOKABLE static bool CloseMenus();
-    /// Call this when the user wants to go back from a page that can fill the screen. The first press of a Back key
-    /// only leaves full screen, and any way back closes an open menu first. True when it did one of these, so that the
-    /// user stays on the page.
+    /// Call this when the user wants to go back from a page that can fill the screen. If only this page fills it, the
+    /// first press of a Back key only leaves full screen, and any way back closes an open menu first. True when it did
+    /// one of these, so that the user stays on the page.
     static bool TakeStepBack();
     /// Call this when the user presses Escape and there is nothing to go back to. Leaves full screen, where the window
     /// has no visible button to leave it or to close; on a television, with a remote control, the window stays as it

@@ -209,21 +209,19 @@ TEST_F(VideoPlayerPageTest, FillsTheScreenOnlyForTheFilm) {
 
     WindowState::SetFullScreenMode(true);
     EXPECT_TRUE(isFull(true));
-    using Keys = std::vector<Qt::Key>;
-    // The last film is left from a window that the user has chosen.
-    for (const auto& [keys, staysFull] : {std::pair(Keys{}, true),
-                                          {Keys{Qt::Key_Escape}, true},
-                                          {Keys{Qt::Key_Escape, Qt::Key_F11, Qt::Key_F11}, false}}) {
+    for (const bool staysFull : {true, false}) {
         Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayerPage,
                                                              PlayQueuePageNavigationParams{.queue = playQueue}));
         ASSERT_TRUE(PageNavigation::Current()->IsVideoPlayerPage());
-        for (const auto key : keys) QTest::keyClick(&Window(), key);
-        EXPECT_TRUE(isFull(keys.empty()));
+        if (!staysFull) QTest::keyClick(&Window(), Qt::Key_F11);
+        EXPECT_TRUE(isFull(staysFull));
         program->clock.Advance(1s);
         EXPECT_EQ(program->process.preferences->StartInFullScreen(), staysFull) << "when it is closed in the film";
-        Page().GoBack();
+        QTest::keyClick(&Window(), Qt::Key_Escape);
+        EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }))
+            << "the key has nothing else to leave";
         Async::Home::Settle();
-        EXPECT_TRUE(isFull(staysFull)) << "after " << keys.size() << " keys";
+        EXPECT_TRUE(isFull(staysFull));
     }
 }
 
