@@ -91,7 +91,8 @@ QString GetAlbum(const TavuItem& item) {
 
 QString ToEpisodeNumberString(const TavuItem& item) {
     const int episode = item.Get<int>("index");
-    if (!item.IsEpisodeItem() || episode <= 0) return {};
+    if (!item.IsEpisodeItem()) return {};
+    if (episode <= 0) return ToFriendlyDate(item.OriginallyAvailable());
     const PropertyContainer& source = item.Has("parentIndex") ? item : item.containerProperties;
     const int season = source.Get<int>("parentIndex");
     return season > 0 ? QObject::tr("S%1 · E%2").arg(season).arg(episode) : QObject::tr("E%1").arg(episode);

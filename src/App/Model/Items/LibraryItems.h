@@ -20,7 +20,8 @@ QString ToIconGlyph(TavuNet::TavuItemType type);
 QString GetShowOrArtist(const TavuNet::TavuItem& item);
 /// The album of a song; empty for anything else.
 QString GetAlbum(const TavuNet::TavuItem& item);
-/// "S2 · E5", or "E5" where seasons have no numbers; empty for anything else than an episode with a number.
+/// "S2 · E5", or "E5" where seasons have no numbers. Episodes of a daily show have a date instead: "05 Mar 2016". Empty
+/// for anything else than an episode.
 QString ToEpisodeNumberString(const TavuNet::TavuItem& item);
 /// The title of the item; for an episode without one "Episode 5", and for an album "Album".
 QString GetTitleOrNumber(const TavuNet::TavuItem& item);

@@ -9,6 +9,7 @@ TEST(NumberedEpisodeDataSource, NamesAnEpisodeByWhatItHas) {
     } cases[] = {
         {"<Video type='episode' title='Ebb' parentIndex='2' index='5'/>", "S2 · E5", "(Ebb)"},
         {"<Video type='episode' parentIndex='2' index='5'/>", "S2 · E5", ""},
+        {"<Video type='episode' title='Ebb' originallyAvailableAt='2016-03-05'/>", "05 Mar 2016", "(Ebb)"},
         {"<Video type='episode' title='Ebb'/>", "", "Ebb"},
         {"<Video type='movie' title='Ebb' year='2015'/>", "2015", ""},
     };
