@@ -1,5 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
+import QtQuick.Templates
 import Tavu.App
 
 // Breadcrumbs: where the user is. A single place is the heading of its page; of several, all but the last lead back.
@@ -45,8 +46,9 @@ Row {
                 leftPadding: 0
                 rightPadding: 0
                 flat: true
-                text: isDots ? "…" : step.modelData
-                Accessible.name: step.modelData
+                text: step.modelData
+                display: isDots ? AbstractButton.IconOnly : AbstractButton.TextBesideIcon
+                glyph: isDots ? "three-dots" : ""
                 foreground: Theme.textSoft
                 visible: !step.last
                 onClicked: trail.chosen(step.index)
