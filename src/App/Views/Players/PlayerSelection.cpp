@@ -4,6 +4,7 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
@@ -61,8 +62,11 @@ Async::Task<bool> CheckIfBusyAsync(RemotePlayer player, std::stop_token selectio
     const auto answer = co_await Dialogs::AskAsync(question);
     Async::ThrowIfCanceled(selection);  // the dialog has closed by itself
     if (answer == CancelPlayDialogOutcome::Play) co_return false;
-    if (PageBase* page = CurrentPage())
-        co_await OpenRemotePlayerPageAsync(*page, *type, PlayerSubscriptionManager::Current()->LastTimeline());
+    auto& players = *PlayerSubscriptionManager::Current();
+    PageBase* page = CurrentPage();
+    // Another page would end the film that plays here. Not awaited, since the selection lasts until this has ended.
+    if (page && page->IsVideoPlayerPage()) LogExceptionIfFaulted(players.GiveWayAsync());
+    else if (page) co_await OpenRemotePlayerPageAsync(*page, *type, players.LastTimeline());
     co_return true;
 }
 

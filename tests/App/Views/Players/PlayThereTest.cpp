@@ -538,6 +538,13 @@ TEST_F(PlayThereTest, AVideoGoesOnBehindTheQuestionWhetherToReplaceMusic) {
     here->PlayTo(12min);
     LogExceptionIfFaulted(Players().SubscribeAsync(player));
     ASSERT_TRUE(Shows("Den is currently playing other media. Play this anyway?"));
+    Press("Cancel");
+    ASSERT_TRUE(Eventually([&] { return !Players().Player(); })) << "each keeps what it plays";
+    EXPECT_TRUE(PageNavigation::Current()->IsVideoPlayerPage());
+    EXPECT_EQ(here->State(), PlayerState::Playing);
+
+    LogExceptionIfFaulted(Players().SubscribeAsync(player));
+    ASSERT_TRUE(Shows("Den is currently playing other media. Play this anyway?"));
     here->PlayTo(13min);
     Press("Play");
     ASSERT_TRUE(Got("playMedia", 2));
