@@ -81,7 +81,8 @@ void LogNotification(const PageDataSource& source, const char* event, bool isFou
 void PageDataSource::OnNavigatedTo(NavigationMode mode) {
     if (mode != NavigationMode::New) SetBreadcrumbs();
     PageAndSubPageScope();
-    if (isFromLastRun_ && isDataLoaded_) LogExceptionIfFaulted(RefreshSavedAsync(PageScope().Token()));
+    isFromLastRun_ = isFromLastRun_ && isDataLoaded_;  // a page that was saved too early loads now
+    if (isFromLastRun_) LogExceptionIfFaulted(RefreshSavedAsync(absence_.emplace(PageScope().Token()).Token()));
 }
 
 void PageDataSource::OnNavigatedFrom(NavigationMode mode) {
@@ -209,16 +210,11 @@ bool PageDataSource::RemoveFromLists(const TavuItem& item) {
     return wasListed;
 }
 
-std::shared_ptr<TavuServer> PageDataSource::ServerBehind() const {
-    const auto* manager = TavuServerManager::Current();
-    const auto item = Subject();
-    const auto server = item ? manager->FindServer(item->ServerId()) : nullptr;
-    return server ? server : manager->PrimaryServer();
-}
+std::shared_ptr<TavuServer> PageDataSource::ServerBehind() const { return Tavu::ServerBehind(Subject()); }
 
-Async::Task<> PageDataSource::RefreshSavedAsync(std::stop_token visit) {
+Async::Task<> PageDataSource::RefreshSavedAsync(std::stop_token absence) {
     const auto server = ServerBehind();
-    if (server && !co_await server->IsReachableAsync(visit)) co_await ReturnOfServerAsync(visit);
+    if (server && !co_await server->IsReachableAsync(absence)) co_await ReturnOfServerAsync(absence);
     isFromLastRun_ = false;
     RefreshLater();
 }

@@ -4,6 +4,7 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Model/TavuItem.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -14,6 +15,12 @@ namespace Tavu {
 /// Whether a request failed because the server did not answer: it is away, or was for a moment.
 inline bool IsUnanswered(const std::exception_ptr& failure) {
     return TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure) || TavuNet::IsTimeoutException(failure);
+}
+
+/// The server that an item comes from: null when it is unknown. Without an item, the primary server.
+inline std::shared_ptr<TavuNet::TavuServer> ServerBehind(const std::shared_ptr<TavuNet::TavuItem>& item) {
+    const auto* manager = TavuNet::TavuServerManager::Current();
+    return item && item->Client() ? manager->FindServer(item->ServerId()) : manager->PrimaryServer();
 }
 
 /// Notices when a server can be reached again, maybe at another address. Main thread only.

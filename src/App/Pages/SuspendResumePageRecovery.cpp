@@ -58,10 +58,7 @@ bool IsUnreachable(const TavuServer& server) {
 
 /// The server that the data of the page comes from.
 Server SuspendResumePageBase::ServerBehind() const {
-    const auto* manager = TavuServerManager::Current();
-    const auto item = parameter_ ? GetItem(*parameter_) : nullptr;
-    return item && item->Client() ? manager->FindServer(TavuNet::TavuClient::FromItem(*item)->DeviceId())
-                                  : manager->PrimaryServer();
+    return Tavu::ServerBehind(parameter_ ? GetItem(*parameter_) : nullptr);
 }
 
 Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {

@@ -1,6 +1,6 @@
 #include "IMusicPlayer.h"
 
-#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 
 namespace Tavu {
 
@@ -12,6 +12,11 @@ IMusicPlayer::~IMusicPlayer() {
 IMusicPlayer* IMusicPlayer::Get() {
     const auto* players = PlayerSubscriptionManager::Current();
     return players && players->Player() ? players_[std::size_t(Place::ControlledPlayer)] : Current();
+}
+
+IMusicPlayer* IMusicPlayer::GetHeard() {
+    auto* here = Current();
+    return here && here->IsOpen() && !IsOpenOnPlayer(TavuNet::MediaType::Music) ? here : Get();
 }
 
 void IMusicPlayer::Obey(PlayerOrder::Any order) {

@@ -18,6 +18,9 @@ public:
     static IMusicPlayer* Current() { return players_[std::size_t(Place::ThisDevice)]; }
     /// The player that the user's commands are for: the controlled one if there is one, otherwise that of this device.
     static IMusicPlayer* Get();
+    /// The player that media keys are for: that of this device while it has music open that the controlled player has
+    /// not taken over, otherwise as `Get`.
+    static IMusicPlayer* GetHeard();
 
     bool IsRemote() const { return place_ == Place::ControlledPlayer; }
     /// There is a queue of tracks; without one the commands do nothing.

@@ -28,6 +28,7 @@ constexpr TavuNet::Log mediaKeysLog{"MediaControlEventFacet"};
 constexpr int playerPriority = 100;
 
 using Target = IRemoteControlTarget;
+using TavuNet::MediaType;
 
 struct MediaCommand {
     const char* button;
@@ -66,7 +67,7 @@ const MediaCommand home{"Home", "HomeAsync", {}, [](Target& page) {
 enum class Where { Anywhere, OnPlayerPages, WithMusic };
 
 bool IsMusicPlaying() {
-    const auto* music = IMusicPlayer::Get();
+    const auto* music = IMusicPlayer::GetHeard();
     return music && music->IsPlaying();
 }
 
@@ -116,24 +117,27 @@ const MediaShortcut mediaShortcuts[] = {
     {Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier, Where::Anywhere, MediaCommands::next},
 };
 
+bool IsPaused(MediaType type) {
+    using TavuNet::TimelineState;
+    if (type == MediaType::Video) return StateOnPlayer(type) == TimelineState::Paused;
+    const auto* music = IMusicPlayer::GetHeard();
+    return music && music->GetMediaTimelineData({}).playState == TimelineState::Paused;
+}
+
 /// While music plays, or a video on the selected player, the key for Play and Pause pauses it, also on the page of a
 /// film, which it would start otherwise, and over photos, whose slideshow has the keys of player pages. The next press
-/// on that page, which `pausedOn` remembers, lets it continue. In the preferences, users can choose that this key is
-/// for what they have selected. Returns none when the page decides.
-Target::Type FindMeant(const MediaShortcut& shortcut, const RemoteControlTarget& page, const IPageBase*& pausedOn) {
-    const bool hasSound = page.Rules().own.Has(PlayerOrder::SetVolume());
-    if (&shortcut.command != &MediaCommands::toggle || shortcut.where == Where::OnPlayerPages || hasSound ||
+/// on that page lets it continue. In the preferences, users can choose that this key is for what they have selected.
+/// Returns none when the page decides.
+Target::Type FindMeant(const MediaShortcut& shortcut, const RemoteControlTarget& page, MediaKeys::Paused& paused) {
+    const bool isPlayer = page.IsMusicPlayerPage() || page.Rules().own.Has(PlayerOrder::SetVolume());
+    if (&shortcut.command != &MediaCommands::toggle || shortcut.where == Where::OnPlayerPages || isPlayer ||
         Preferences::Current()->RemoteControlPlayItems())
         return {};
-    const auto* music = IMusicPlayer::Get();
-    const bool isVideo = FindOpenOnPlayer() == TavuNet::MediaType::Video;
-    const bool isPlaying = isVideo ? IsPlaying(StateOnPlayer(TavuNet::MediaType::Video)) : IsMusicPlaying();
-    const bool isPaused =
-        isVideo ? !isPlaying : music && music->GetMediaTimelineData({}).playState == TavuNet::TimelineState::Paused;
-    const bool wasPausedHere = isPaused && pausedOn == &page;
-    pausedOn = isPlaying ? &page : nullptr;
-    if (!isPlaying && !wasPausedHere) return {};
-    return isVideo ? TavuNet::MediaType::Video : TavuNet::MediaType::Music;
+    const auto before = std::exchange(paused, {});
+    if (IsMusicPlaying()) paused = {&page, MediaType::Music};
+    else if (IsPlaying(StateOnPlayer(MediaType::Video))) paused = {&page, MediaType::Video};
+    else if (before.page == &page && IsPaused(*before.type)) return before.type;
+    return paused.type;
 }
 
 constexpr auto silencing =
@@ -201,7 +205,7 @@ bool MediaKeys::OnKey(const QKeyEvent& event) {
     });
     if (shortcut == std::end(mediaShortcuts)) return false;
     if (event.isAutoRepeat()) return true;
-    const auto type = page ? FindMeant(*shortcut, *page, pausedOn_) : std::nullopt;
+    const auto type = page ? FindMeant(*shortcut, *page, paused_) : std::nullopt;
     TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command, type));
     return true;
 }

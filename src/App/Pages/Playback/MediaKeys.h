@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Net/Model/MediaType.h>
 #include <Platform/Desktop/MediaControls.h>
 
 class QKeyEvent;
@@ -16,10 +17,16 @@ public:
     /// Both outlive this object.
     MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls& controls);
 
+    /// What the key for Play and Pause has paused last, and on which page, which may be gone.
+    struct Paused {
+        const IPageBase* page = nullptr;
+        std::optional<TavuNet::MediaType> type = {};
+    };
+
 private:
     bool OnKey(const QKeyEvent& event);
 
-    const IPageBase* pausedOn_ = nullptr;  ///< the page on which the key has paused the music last; it may be gone
+    Paused paused_;
 };
 
 }  // namespace Tavu

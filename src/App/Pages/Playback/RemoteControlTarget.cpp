@@ -2,6 +2,7 @@
 
 #include "BackgroundAudioElement.h"
 #include "IMusicPlayer.h"
+#include "RemotePlayback.h"
 
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <App/Pages/PageBase.h>
@@ -86,43 +87,23 @@ void KeepVideoVolume(double level) {
     Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
 }
 
-/// The names of the orders for other players; null for those that have none.
-struct CommandName {
-    const char* operator()(const PlayerOrder::Play&) const { return "play"; }
-    const char* operator()(const PlayerOrder::Pause&) const { return "pause"; }
-    const char* operator()(const PlayerOrder::TogglePlayPause&) const {
-        return IsPlaying(StateOnPlayer(MediaType::Video)) ? "pause" : "play";
-    }
-    const char* operator()(const PlayerOrder::Stop&) const { return "stop"; }
-    const char* operator()(const PlayerOrder::SkipNext&) const { return "skipNext"; }
-    const char* operator()(const PlayerOrder::SkipPrevious&) const { return "skipPrevious"; }
-    const char* operator()(const PlayerOrder::StepForward&) const { return "stepForward"; }
-    const char* operator()(const PlayerOrder::StepBack&) const { return "stepBack"; }
-    const char* operator()(const PlayerOrder::FastForward&) const { return "stepForward"; }
-    const char* operator()(const PlayerOrder::Rewind&) const { return "stepBack"; }
-    const char* operator()(const auto&) const { return nullptr; }
-};
-
-/// Sends an order to the video that the selected player plays while its page is closed here.
+/// Carries out an order for the video that the selected player has open while its page is closed here.
 Async::Task<> ObeyWithVideoElsewhereAsync(PlayerOrder::Any order) {
-    const RemotePlayer player = PlayerSubscriptionManager::Current()->Player();
-    if (const char* command = std::visit(CommandName(), order))
-        co_return co_await TrySendPlaybackCommandAsync(player, MediaType::Video, command);
-    const auto client = CreateRemoteControlClient(player, MediaType::Video);
     // Of a film in several files, players seek only in the one that plays.
-    const bool canSeek = !TimelineOnPlayer(MediaType::Video).partIndex;
-    if (const auto* seek = std::get_if<PlayerOrder::SeekTo>(&order); seek && canSeek)
-        co_await client->SeekToAsync(seek->position, client->GetNextCommandId());
-    else if (const auto* volume = std::get_if<PlayerOrder::SetVolume>(&order))
-        co_await client->SetVolumeAsync(volume->level, client->GetNextCommandId());
+    if (std::holds_alternative<PlayerOrder::SeekTo>(order) && TimelineOnPlayer(MediaType::Video).partIndex) co_return;
+    const auto playback = Async::Make<RemotePlayback>(MediaType::Video);
+    co_await playback->ObeyAsync(order);
 }
 
-/// Carries out an order that the page does not take. Without music there is nothing to do, which is no failure.
-Async::Task<> ObeyWithMusicAsync(PageBase& page, PlayerOrder::Any order, IRemoteControlTarget::Type type) {
+/// Carries out an order that the page does not take, with the music or with a video on the selected player. When
+/// nothing is open there is nothing to do, which is no failure.
+Async::Task<> ObeyBehindPageAsync(PageBase& page, PlayerOrder::Any order, IRemoteControlTarget::Type type) {
     const auto* play = std::get_if<PlayerOrder::Play>(&order);
     if (!type && (play || std::holds_alternative<PlayerOrder::TogglePlayPause>(order)))
         if (co_await PlayFocusedItemAsync(page, play ? play->origin : QStringLiteral("nowplaying"))) co_return;
-    const bool isForVideo = type ? type == MediaType::Video : !page.IsMusicPlayerPage();
+    auto* music = page.IsMusicPlayerPage() ? IMusicPlayer::Get() : IMusicPlayer::GetHeard();
+    const bool isForMusic = page.IsMusicPlayerPage() || (music && music->IsPlaying());
+    const bool isForVideo = type ? type == MediaType::Video : !isForMusic;
     if (isForVideo && FindOpenOnPlayer() == MediaType::Video) co_return co_await ObeyWithVideoElsewhereAsync(order);
     if (const auto* volume = std::get_if<PlayerOrder::SetVolume>(&order)) {
         auto* theme = BackgroundAudioElement::Current();  // a show's theme music, which people want quieter
@@ -133,17 +114,14 @@ Async::Task<> ObeyWithMusicAsync(PageBase& page, PlayerOrder::Any order, IRemote
     const bool isAboutStreams = std::holds_alternative<PlayerOrder::SetStreams>(order);
     if (isAboutStreams && type == MediaType::All) co_return;
     if (isAboutStreams || !Includes(type, MediaType::Music)) co_return co_await Refuse();
-    auto *player = IMusicPlayer::Get(), *here = IMusicPlayer::Current();
-    // Music that the controlled player has not taken over is still heard on this device.
-    if (player && !player->IsAvailable() && here && here->IsOpen()) player = here;
-    if (player && player->IsAvailable()) player->Obey(order);
+    if (music && music->IsAvailable()) music->Obey(order);
 }
 
 Async::Task<> RouteAsync(PageBase& page, PlayerOrder::Any order, IRemoteControlTarget::Type type) {
     using Taker = OrderRules::Taker;
     const Taker taker = page.Rules().Find(order, type);
     if (taker == Taker::Page || taker == Taker::Both) co_await page.ObeyItselfAsync(order);
-    if (taker == Taker::Music || taker == Taker::Both) co_await ObeyWithMusicAsync(page, order, type);
+    if (taker == Taker::Music || taker == Taker::Both) co_await ObeyBehindPageAsync(page, order, type);
 }
 
 // Timelines of what this device would play next.

@@ -337,6 +337,14 @@ Async::Task<> SectionPageDataSource::RefreshStateAsync(std::stop_token token) {
     co_await hubs;
 }
 
+/// Also waits until nothing is selected, since the refresh that follows would clear what the user has selected
+/// meanwhile.
+Async::Task<> SectionPageDataSource::ReturnOfServerAsync(std::stop_token visit) {
+    co_await IncrementalLoadingDataSource::ReturnOfServerAsync(visit);
+    while (playQueue_->HasSelectedItems())
+        co_await Async::Emitted(&playQueue_->Selection(), &ListModel::countChanged, visit);
+}
+
 /// Restores view type and tab of the last visit.
 void SectionPageDataSource::RestoreChoice() {
     const SectionMemory memory(*section_);

@@ -132,6 +132,7 @@ protected:
     void OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) override;
     void OnItemDeleted(const EventManager::Item& item) override;
     void SetBreadcrumbs() override;
+    Async::Task<> ReturnOfServerAsync(std::stop_token visit) override;
 
 private:
     void SetSection(std::shared_ptr<TavuNet::TavuItem> section);

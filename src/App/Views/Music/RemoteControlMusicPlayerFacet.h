@@ -3,7 +3,7 @@
 #include "MusicPlayer.h"
 
 #include <App/Pages/Playback/MediaWidget.h>
-#include <App/Views/Players/RemotePlayback.h>
+#include <App/Pages/Playback/RemotePlayback.h>
 
 namespace Tavu {
 
@@ -44,7 +44,7 @@ private:
 
     RemotePlayQueueManager& queues_;
     std::shared_ptr<RemotePlayback> playback_;  ///< null while this device plays itself
-    std::shared_ptr<MediaWidget> widget_;       ///< while there is music
+    std::shared_ptr<MediaWidget> widget_;       ///< while the player has music or a video open
 };
 
 }  // namespace Tavu

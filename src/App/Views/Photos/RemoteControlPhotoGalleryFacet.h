@@ -2,7 +2,7 @@
 
 #include "PhotoGalleryPageDataSource.h"
 
-#include <App/Views/Players/RemotePlayback.h>
+#include <App/Pages/Playback/RemotePlayback.h>
 
 namespace Tavu {
 

@@ -33,23 +33,31 @@ RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& event
     const auto tellOfControllers = [this](const QString& text) {
         if (remoteControlNotificationsEnabled) Toast::Show({.title = tr("Remote Control"), .content = text});
     };
-    // Each controller that the user has not been told of yet is a child with its name.
+    // Each controller is a child with its name. The user hears of its end only when he was told of it.
+    constexpr auto isTold = "isTold";
+    const auto remove = [this](const QString& name) {
+        bool wasTold = false;
+        for (const QObject* controller : findChildren<QObject*>(name, Qt::FindDirectChildrenOnly)) {
+            wasTold = wasTold || controller->property(isTold).toBool();
+            delete controller;
+        }
+        return wasTold;
+    };
     Platform::Listen(&events, &EventManager::remoteControllerAdded, this, [=, this](const QString& name) {
-        auto* untold = new QObject(this);
-        untold->setObjectName(name);
-        Async::Clock::Current().CallAfter(shortestControl, untold, [=] {
+        auto* controller = new QObject(this);
+        controller->setObjectName(name);
+        Async::Clock::Current().CallAfter(shortestControl, controller, [=] {
             tellOfControllers(tr("This device is being controlled by %1").arg(name));
-            untold->deleteLater();
+            controller->setProperty(isTold, true);
         });
     });
-    Platform::Listen(&events, &EventManager::remoteControllerRemoved, this, [=, this](const QString& name) {
-        if (auto* untold = findChild<QObject*>(name, Qt::FindDirectChildrenOnly)) delete untold;
-        else tellOfControllers(tr("This device is no longer being controlled by %1").arg(name));
+    Platform::Listen(&events, &EventManager::remoteControllerRemoved, this, [=](const QString& name) {
+        if (remove(name)) tellOfControllers(tr("This device is no longer being controlled by %1").arg(name));
     });
-    Platform::Listen(&events, &EventManager::allRemoteControllersRemoved, this, [=, this] {
-        qDeleteAll(findChildren<QObject*>(QString(), Qt::FindDirectChildrenOnly));
+    Platform::Listen(&events, &EventManager::allRemoteControllersRemoved, this, [=] {
+        const bool wasTold = remove({});
         if (AppLifetimeStatus::Current()->IsSuspending()) return;  // the user has closed the application, and knows
-        tellOfControllers(tr("This device is no longer being controlled"));
+        if (wasTold) tellOfControllers(tr("This device is no longer being controlled"));
     });
 
     const auto tellOfPlayers = [this](const QString& text) {

@@ -51,11 +51,13 @@ void AccountListDataSource::OnNavigatedTo(NavigationMode mode) {
 /// Watching an item can remove it from the filtered list, or add it.
 void AccountListDataSource::OnItemWatched(const EventManager::Item&, int) { RefreshLater(); }
 
-/// Nothing signals that the account service is available again, so the list is loaded again after 30 seconds.
-/// Refreshing the account finds out whether the session has expired; the user is asked to sign in again then.
+/// Nothing signals that the account service is available again, so a list that has failed is loaded again after 30
+/// seconds, and one from the last run at once. Refreshing the account finds out whether the session has expired; the
+/// user is asked to sign in again then.
 Async::Task<> AccountListDataSource::ReturnOfServerAsync(std::stop_token visit) {
+    if (!Items()->HasGivenUp()) co_return;
     LogExceptionIfFaulted(TavuServerManager::Current()->Session().TryRefreshMyTavuAccountAsync());
-    return Async::Clock::Current().DelayAsync(std::chrono::seconds(30), visit);
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(30), visit);
 }
 
 WatchLaterPageDataSource::WatchLaterPageDataSource()

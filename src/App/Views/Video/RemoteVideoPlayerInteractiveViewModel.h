@@ -4,8 +4,8 @@
 #include "VideoPlayerPageDataSource.h"
 
 #include <App/Pages/Playback/MediaWidget.h>
+#include <App/Pages/Playback/RemotePlayback.h>
 #include <App/Views/Players/RemoteControlStatus.h>
-#include <App/Views/Players/RemotePlayback.h>
 
 namespace Tavu {
 

@@ -220,10 +220,21 @@ TEST_F(SectionPageTest, KeepsWhatItHadUntilItsServerIsBackAfterARestart) {
         EXPECT_TRUE(Page() && IsShown("Above the Tree Line") && !PopupHost::Current()->IsPopupOpen());
         EXPECT_TRUE(server.Log("/hubs/sections/1").empty());
 
+        const QString list = isBrowsing ? "/library/sections/1/all" : "/hubs/sections/1";
+        const auto passTime = [&] { program->clock.Advance(std::chrono::seconds(1)); };
+        auto& selection = Data().property("playQueue").value<PlayQueueableDataSource*>()->Selection();
+        if (isBrowsing) selection.Select(Data().ItemList()->ObjectAt(0));
         server.EndDisturbances();
+        for (int second = 0; isBrowsing && second < 20; ++second) {
+            passTime();
+            QTest::qWait(20);  // no event shows that it waits
+        }
+        EXPECT_EQ(selection.Count(), int(isBrowsing)) << "the user has just begun it";
+        EXPECT_TRUE(!isBrowsing || server.Log(list).empty());
+        selection.Clear();
         EXPECT_TRUE(Eventually([&] {
-            program->clock.Advance(std::chrono::seconds(1));
-            return !server.Log(isBrowsing ? "/library/sections/1/all" : "/hubs/sections/1").empty();
+            passTime();
+            return !server.Log(list).empty();
         }));
     }
 }

@@ -2,6 +2,7 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Pages/Playback/MediaWidget.h>
+#include <App/Pages/Playback/RemotePlayback.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Details/Music/AlbumPage.h>
@@ -11,7 +12,6 @@
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Photos/RemoteControlPhotoGalleryFacet.h>
 #include <App/Views/Players/PlayerSelection.h>
-#include <App/Views/Players/RemotePlayback.h>
 #include <App/Views/Video/RemoteVideoPlayerPage.h>
 #include <App/Views/Video/ScriptedPlayer.h>
 #include <App/Views/Video/VideoPlayerPage.h>
@@ -698,6 +698,40 @@ TEST_F(PlayThereTest, AFilmThatWasStartedThereObeysTheMediaKeysAndTheDesktop) {
     emit Platform::MediaControls::Current() -> seekRequested(5min);
     EXPECT_TRUE(Got("seekTo"));
     EXPECT_TRUE(den->Log("/player/playback/seekTo").back().target.contains("offset=300000"));
+}
+
+TEST_F(PlayThereTest, TheMediaKeysAreForTheMusicHereWhileThePlayerKeepsItsFilm) {
+    std::stop_source end;
+    const auto run = PlayMusicHereAsync(&program->process, end.get_token());
+    const auto isMusicHere = [](bool isPlaying) {
+        return Eventually([&] { return IMusicPlayer::Current()->IsPlaying() == isPlaying; });
+    };
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    const auto other = CreateRemoteControlClient(player, MediaType::Video);
+    Await(other->PlayMediaAsync(nullptr, films->Children()[3], other->GetNextCommandId()));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(isMusicHere(true));
+    Await(NavigateByItemAsync(Page(), films->Children()[3]));
+    LogExceptionIfFaulted(Players().SubscribeAsync(player));
+    ASSERT_TRUE(Shows("Den is currently playing other media. Play this anyway?"));
+    Press("Cancel");
+    ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
+    Page().GoBack();
+    ASSERT_TRUE(Eventually([] { return PageAs<MoviePage>(); }));
+    ASSERT_TRUE(isMusicHere(true));
+    OrderThere("pause?type=video");
+    ASSERT_TRUE(Eventually([] { return Players().LastTimeline()->video->playState == TimelineState::Paused; }));
+
+    den->ClearLog();
+    for (const bool isPlaying : {false, true}) {
+        QTest::keyClick(&Window(), Qt::Key_MediaPlay);
+        EXPECT_TRUE(isMusicHere(isPlaying));
+    }
+    QTest::keyClick(&Window(), Qt::Key_MediaStop);
+    EXPECT_TRUE(isMusicHere(false));
+    for (const char* command : {"play", "pause", "stop"}) EXPECT_EQ(Count(command), 0) << command;
+    end.request_stop();
+    Await(AwaitAndIgnoreCancellation(run));
 }
 
 /// The player reports the video until it has carried out the command, which may be long after the page was closed.

@@ -130,6 +130,19 @@ TEST_F(AccountListsTest, AppearWhenTheServiceIsBack) {
     EXPECT_TRUE(Shows("Recommended by Ada"));
 }
 
+TEST_F(AccountListsTest, AreUpToDateAfterARestartThoughTheMediaServerIsOff) {
+    Open(NavigationPage::RecommendedPage);
+    ASSERT_TRUE(Shows("Recommended by Ada"));
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    account.ClearLog();
+    Start();
+    const auto launch = program->application->Core().LaunchAsync({});
+    Press("Jane");
+    Await(launch);
+    EXPECT_TRUE(Shows("Recommended by Ada"));
+    EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));
+}
+
 TEST_F(AccountListsTest, NeedNoMediaServer) {
     for (const auto& each : Manager().AllServers()) Manager().RemoveServer(each);
     Open(NavigationPage::WatchLaterPage);

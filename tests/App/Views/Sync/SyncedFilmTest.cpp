@@ -386,6 +386,20 @@ TEST_F(SyncedFilmTest, OpensAndPlaysWithoutItsServer) {
     EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
 }
 
+TEST_F(SyncedFilmTest, IsOnShowWithItsCopyAfterARestartWithoutItsServer) {
+    OpenFilm();
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Start();
+    const auto launch = program->application->Core().LaunchAsync({});
+    Press("Jane");
+    Await(launch);
+    EXPECT_TRUE(Eventually([] {
+        const auto* page = dynamic_cast<const MoviePage*>(PageNavigation::Current());
+        return page && IsLocallySyncedItem(*page->DataSource().Item());
+    })) << "its streams can be chosen";
+    attic.EndDisturbances();
+}
+
 TEST_F(SyncedFilmTest, GoesOnFromHereWhenItStalls) {
     GoesOnFromHereAfter([] { player->SetState(PlayerState::Buffering); });
 }
