@@ -88,17 +88,28 @@ RowsView {
     // The tile that has the focus or was pressed last; null when it is out of sight.
     function currentTile(): Item { return single.tiles.TileAt(single.tiles.currentIndex) }
     function indexInSight(): int { return single.tiles.IndexInSight() }
-    // A range that begins in another group, where the focus is, includes the groups between.
-    function beginRange(group: var) {
+    // Prepares `group` for a click with Shift. The range may begin in another group, and includes the groups between.
+    // Those that it had reached before are deselected.
+    property var range: null
+    function extendRange(group: var) {
         const groups = shownGroups()
-        const from = groups.findIndex(other => other.focus)
-        const to = groups.indexOf(group)
-        if (from < 0 || from === to)
+        const focused = groups.find(other => other.focus)
+        const isLast = range && range.end === focused && range.edge === focused.tiles.RangeStart()
+        const start = isLast ? range.start : focused
+        const first = groups.indexOf(start)
+        if (first < 0)
             return
+        const upTo = end => groups.filter((other, index) => other !== start &&
+            (index - first) * (index - groups.indexOf(end)) <= 0)
+        upTo(focused).forEach(other => other.tiles.DeselectAll())
+        if (group === start)
+            return
+        const isDown = groups.indexOf(group) > first
         const last = other => other.model.count - 1
-        groups[from].tiles.SelectUpTo(from < to ? last(groups[from]) : 0)
-        groups.slice(Math.min(from, to) + 1, Math.max(from, to)).forEach(between => between.tiles.SelectAll())
-        group.tiles.currentIndex = from < to ? 0 : last(group)
+        start.tiles.SelectUpTo(isDown ? last(start) : 0)
+        upTo(group).filter(other => other !== group).forEach(between => between.tiles.SelectAll())
+        range = { start, end: group, edge: isDown ? 0 : last(group) }
+        group.tiles.currentIndex = range.edge
     }
     // Home and End lead to the first and the last tile of all groups. False when this group has it.
     function goToOuterGroup(group: var, isEnd: bool): bool {

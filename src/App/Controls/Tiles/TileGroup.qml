@@ -86,7 +86,7 @@ FocusScope {
             event.accepted = (isEnd || event.key === Qt.Key_Home) && !(event.modifiers & ~Qt.KeypadModifier)
                 && group.grid.goToOuterGroup(group, isEnd)
         }
-        onRangeRequested: group.grid.beginRange(group)
+        onRangeRequested: group.grid.extendRange(group)
         onItemClicked: item => group.grid.itemClicked(item)
         onPlayRequested: item => group.grid.playRequested(item)
         onMenuRequested: (item, tile, place) => group.grid.menuRequested(item, tile, place)

@@ -75,9 +75,12 @@ public:
     Q_INVOKABLE void OpenMenu(QQuickItem* tile, QPointF place);
 
     Q_INVOKABLE void SelectAll();
+    Q_INVOKABLE void DeselectAll() { Deselect(0, Count() - 1); }
     /// Selects everything from the tile that had the focus to this row. Moves the focus, and the end of the range,
     /// there.
     Q_INVOKABLE void SelectUpTo(int row);
+    /// The row where `SelectUpTo` begins; -1 until a tile was chosen.
+    Q_INVOKABLE int RangeStart() const { return rangeStart_.row(); }
 
     /// Takes the focus, at the tile that is nearest to `x` in the first or the last row.
     Q_INVOKABLE void Enter(qreal x, bool fromBelow);

@@ -18,6 +18,7 @@ namespace Tavu {
 namespace {
 
 constexpr std::chrono::milliseconds timeout{10'000};
+constexpr int patience = 1'000;  // in milliseconds
 
 /// A list on a page: a `TileView`, or one of Qt's own views. Null for anything else.
 struct PageList {
@@ -117,10 +118,6 @@ void Focus(QQuickItem& item, Scroll scroll = Scroll::Smoothly) {
 /// A tab bar is a list for Qt, too, but the user comes for the content below it.
 bool AreTabs(const QQuickItem& list) { return list.parentItem() && list.parentItem()->inherits("QQuickTabBar"); }
 
-InputMode& GetInputMode(const QQuickItem& view) {
-    return *qmlEngine(&view)->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
-}
-
 /// The scroll position of a `TileGrid`, which does not depend on its width. Empty at its beginning, and for any other
 /// item.
 QVariant SavePlace(QQuickItem& scroller) {
@@ -196,7 +193,6 @@ void PageFocus::ComeBackTo(std::any& lastPlace, const ListModel& list, int row) 
 
 void PageFocus::OnFocusChanged() {
     const QQuickItem* focused = host_.window()->activeFocusItem();
-    if (focused != provisional_) provisional_ = nullptr;
     if (IsFocusFree()) Wait();
     else if (view_.isAncestorOf(focused)) toRestore_.reset();
     // When the page is destroyed, an item around it has the focus for a moment.
@@ -229,8 +225,14 @@ void PageFocus::TakeKeyboard() {
 /// has not seen them yet.
 void PageFocus::Wait() {
     deadline_ = Async::Clock::Current().Uptime() + timeout;
+    patience_.start(patience, this);
     if (!frameConnection_)
         frameConnection_ = connect(host_.window(), &QQuickWindow::afterAnimating, this, &PageFocus::Try);
+    host_.window()->update();
+}
+
+void PageFocus::timerEvent(QTimerEvent*) {
+    patience_.stop();
     host_.window()->update();
 }
 
@@ -291,41 +293,31 @@ void PageFocus::RestorePosition(const ScrollPositionBackState& position) {
         if (PageList::IsList(item)) item->ensurePolished();  // creates its tiles for this frame
 }
 
-/// Returns false as long as there is none, or another one may still come before it.
+/// Returns false as long as there is none, or another one may still come before it. Once an item has the focus, it
+/// keeps it: somebody may be about to press it.
 bool PageFocus::FocusFirstTile() {
     QQuickItem* focused = host_.window()->activeFocusItem();
-    const bool isForUs = focused == &host_ || focused == &view_ || focused == provisional_ || !focused->isVisible() ||
-                         IsAroundTiles(*focused);
+    const bool isForUs = focused == &host_ || focused == &view_ || !focused->isVisible() || IsAroundTiles(*focused);
     const bool isLoading = data_ && !data_->IsDataLoaded();
-    const bool isInChosenList = focused != provisional_ && OutermostList(LastFocused());
+    if (isForUs && isLoading && patience_.isActive()) return false;
     QQuickItem* first = isForUs ? FindSelectedTile() : focused;  // otherwise the page has chosen the item itself
-    const bool isFinal = first && !(isForUs && isLoading && !isInChosenList);
-    if (!first && !isLoading) first = FindFirstControl();
-    if (!first) return false;
-    if (first != provisional_) {
-        GetInputMode(view_).ShowFocusForRemoteControl();
-        first->forceActiveFocus(Qt::OtherFocusReason);
-    }
-    provisional_ = isFinal ? nullptr : first;
-    return isFinal;
+    const bool isWithoutTiles = !first && !isLoading && !patience_.isActive();
+    if (isWithoutTiles) first = view_.nextItemInFocusChain();
+    if (!first || !view_.isAncestorOf(first)) return false;
+    auto* input = qmlEngine(&view_)->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
+    input->ShowFocusForRemoteControl();
+    if (isWithoutTiles && !input->KeyboardInUse()) return false;  // Space would press a control that is not marked
+    first->forceActiveFocus(Qt::OtherFocusReason);
+    return true;
 }
 
 /// The current tile of the list that has the focus, or had it last, or else of the first list.
 QQuickItem* PageFocus::FindSelectedTile() const {
-    QQuickItem* last = LastFocused();
-    if (const PageList list(OutermostList(last)); list && last != provisional_) return list.CurrentItem();
+    if (const PageList list(OutermostList(LastFocused())); list) return list.CurrentItem();
     for (QQuickItem* item : GetItems(view_))
         if (const PageList list(item); list && item->isVisible() && list.CurrentItem() && !AreTabs(*item))
             return list.CurrentItem();
     return nullptr;
-}
-
-/// Null for people who use the pointer: Space would press the control, which is not marked.
-QQuickItem* PageFocus::FindFirstControl() const {
-    InputMode& input = GetInputMode(view_);
-    if (!provisional_) input.ShowFocusForRemoteControl();
-    QQuickItem* next = input.KeyboardInUse() ? view_.nextItemInFocusChain() : nullptr;
-    return next && view_.isAncestorOf(next) ? next : nullptr;
 }
 
 /// Returns false as long as no item shows the requested object, or a popup has the focus.
@@ -341,7 +333,7 @@ bool PageFocus::Fulfil() {
 /// again.
 bool PageFocus::IsFocusFree() const {
     const QQuickItem* focused = host_.window()->activeFocusItem();
-    return focused && (focused == &host_ || focused == &view_ || focused == initial_ || focused == provisional_ ||
+    return focused && (focused == &host_ || focused == &view_ || focused == initial_ ||
                        (view_.isAncestorOf(focused) && !focused->isVisible()));
 }
 

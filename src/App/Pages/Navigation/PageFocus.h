@@ -5,6 +5,7 @@
 #include <App/Pages/PageDataSource.h>
 #include <Foundation/Library/ItemKeys.h>
 
+#include <QBasicTimer>
 #include <QPersistentModelIndex>
 #include <QPointer>
 #include <QQuickItem>
@@ -41,9 +42,9 @@ struct ScrollPositionBackState {
 
 /// Sets the keyboard focus on a page: on the first tile when the user comes for the first time, and where it was when
 /// the user comes back, with all scroll positions. Pages need no code of their own for that. Rows may load late: places
-/// are restored within ten seconds, and the first tile gets the focus whenever it comes, but never from an item that
-/// the user has chosen meanwhile, or from a popup. On a page without tiles, people with a keyboard begin at the first
-/// control.
+/// are restored within ten seconds, and the first tile gets the focus whenever it comes, but never from another item of
+/// the page, or from a popup. A page has a second to load what comes above its first tile. When it is loaded, but has
+/// no tile a second later, people with a keyboard begin at its first control.
 ///
 /// Lives as long as the visual items of the page, of which `view` is the outermost.
 class PageFocus : public QObject {
@@ -65,6 +66,9 @@ public:
     void FocusItem(BindableBase* item);
     void FocusSelectedItem();
 
+protected:
+    void timerEvent(QTimerEvent* event) override;
+
 private:
     struct Request {
         QPointer<BindableBase> item;
@@ -79,7 +83,6 @@ private:
     void RestorePosition(const ScrollPositionBackState& position);
     bool FocusFirstTile();
     QQuickItem* FindSelectedTile() const;
-    QQuickItem* FindFirstControl() const;
     bool Fulfil();
     bool IsFocusFree() const;
     bool IsAtNoItem() const;
@@ -94,8 +97,8 @@ private:
     bool isPlaced_ = false;                             ///< the scroll positions are restored
     std::optional<Request> request_;                    ///< of the page, until it is carried out
     QPointer<QQuickItem> initial_;                      ///< the item that the page itself has given the focus
-    QPointer<QQuickItem> provisional_;      ///< has the focus until a tile appears above it or, for a control, any tile
     QPointer<Command> command_;             ///< the command whose button has the focus, or had it before a popup
+    QBasicTimer patience_;                  ///< runs while tiles may still come before the first one
     std::chrono::milliseconds deadline_{};  ///< when this stops waiting for the items of `toRestore_` and `request_`
     QMetaObject::Connection frameConnection_;
 };

@@ -138,7 +138,8 @@ FocusScope {
         onSettingsRequested: shell.page.ShowPreferences()
         onAccountRequested: shell.page.ShowAccount()
         Keys.onEscapePressed: event => {       // from the search box, whose keys never reach the shortcuts
-            event.accepted = shell.isUnfoldedForSearch || WindowState.LeaveFullScreenWithEscape()
+            event.accepted = shell.isUnfoldedForSearch ||
+                (!shell.canGoBack && WindowState.LeaveFullScreenWithEscape())
             if (shell.isUnfoldedForSearch) shell.start.forceActiveFocus(Qt.PopupFocusReason)
         }
         Keys.onPressed: event => shell.walk(event, shell.isSideways(event) ? [menu, area, heading] : [menu])

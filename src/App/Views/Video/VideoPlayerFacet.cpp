@@ -136,10 +136,10 @@ void VideoPlayerFacet::BeginFilm(VideoScreen screen) {
 bool VideoPlayerFacet::IsPlaying() const {
     const PlayerState state = State();
     return state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing ||
-           IsBetweenClips();
+           IsBetweenItems();
 }
 
-bool VideoPlayerFacet::IsBetweenClips() const {
+bool VideoPlayerFacet::IsBetweenItems() const {
     if (State() != PlayerState::Stopped) return false;
     const bool isInFilm = film_->Playback() != nullptr;
     if (hasOldPicture_ && !isInFilm) return !film_->IsOver();  // the next item is being loaded

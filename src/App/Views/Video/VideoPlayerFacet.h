@@ -84,7 +84,7 @@ private:
     void Do(const NotForVideos&) {}
 
     /// Whether the present item has ended or was left, and the next one begins by itself.
-    bool IsBetweenClips() const;
+    bool IsBetweenItems() const;
     VideoScreen MakeScreen();
     void BeginFilm(VideoScreen screen);
     /// Does nothing while the application closes or the machine sleeps; then `OnAppResumed` starts the film later.

@@ -95,3 +95,27 @@ TEST_F(TileGridTest, GoesOnWherePeopleLook) {
     EXPECT_EQ(tiles.CurrentIndex(), 8);
     EXPECT_EQ(grid.window.activeFocusItem(), tiles.CurrentTile());
 }
+
+TEST_F(TileGridTest, SelectsOneRangeOverAllGroups) {
+    const auto selection = Async::Make<SelectedItems>();
+    grid->setProperty("selectedItems", QVariant::fromValue(selection.get()));
+    grid->setProperty("columns", 100);  // all tiles are in sight
+    grid.window.grabWindow();
+    auto groups = FindItems<TileView>(*grid);
+    std::erase_if(groups, [](const TileView* group) { return !group->Model(); });
+    const struct {
+        Qt::KeyboardModifier modifier;
+        int tile, first, last;
+    } clicks[] = {{Qt::ControlModifier, 50, 50, 50}, {Qt::ShiftModifier, 210, 50, 210},
+                  {Qt::ShiftModifier, 120, 50, 120}, {Qt::ShiftModifier, 40, 40, 50},
+                  {Qt::ShiftModifier, 299, 50, 299}, {Qt::ControlModifier, 150, 150, 150},
+                  {Qt::ShiftModifier, 90, 90, 150},  {Qt::ShiftModifier, 203, 150, 203}};
+    for (const auto& [modifier, tile, first, last] : clicks) {
+        if (modifier == Qt::ControlModifier) selection->Clear();
+        TileView& group = *groups[size_t(tile / 100)];
+        group.Click(group.TileAt(tile % 100), modifier);
+        EXPECT_EQ(selection->Count(), last - first + 1) << tile;
+        for (const int end : {first, last})
+            EXPECT_TRUE(selection->Contains(*groups[size_t(end / 100)]->Model()->ObjectAt(end % 100))) << tile;
+    }
+}

@@ -34,6 +34,7 @@ protected:
     void SetUp() override {
         window.engine()->addImportPath(":/qt/qml");
         rows->Append(Make(500));
+        data->SetDataLoaded(true);
         Load(R"(TileGrid {
                     objectName: "view"; focus: true; anchors.fill: parent; columns: 5; columnSpacing: 0; rowSpacing: 0
                     model: root.rows
@@ -125,7 +126,7 @@ TEST_F(PageFocusTest, ComesBackToTheHeadingThatWasPressed) {
     EXPECT_TRUE(Eventually(isAtHeading));
 }
 
-TEST_F(PageFocusTest, BeginsAtTheTopInWhateverOrderRowsArrive) {
+TEST_F(PageFocusTest, BeginsAtTheTopInWhateverOrderRowsArriveAndStaysThere) {
     const auto groups = Async::Make<TavuHubs>();
     const auto isAt = [&](const char* title) {
         return Eventually([&] {
@@ -137,28 +138,44 @@ TEST_F(PageFocusTest, BeginsAtTheTopInWhateverOrderRowsArrive) {
     const auto insertFirst = [&](const QByteArray& title) {
         groups->Insert(0, {Async::Make<TavuHubDataSource>(ReadItem(
                               "<Hub title='" + title + "'><Video type='movie' title='" + title + "'/></Hub>"))});
+        window.grabWindow();
     };
-    Load(R"(TileGrid {
-                objectName: "view"; focus: true; anchors.fill: parent
-                delegate: Tile { required property var item; implicitHeight: 100 }
-            })");
-    Find("view")->setProperty("groups", QVariant::fromValue(groups.get()));
-    for (const char* title : {"Popular", "New"}) {
-        insertFirst(title);
-        EXPECT_TRUE(isAt(title));
+    for (const bool isSlow : {false, true}) {
+        groups->Clear();
+        data->SetDataLoaded(false);
+        Load(R"(TileGrid {
+                    objectName: "view"; focus: true; anchors.fill: parent
+                    delegate: Tile { required property var item; implicitHeight: 100 }
+                })");
+        Find("view")->setProperty("groups", QVariant::fromValue(groups.get()));
+        insertFirst("Popular");
+        insertFirst("New");
+        if (!isSlow) data->SetDataLoaded(true);
+        EXPECT_TRUE(isAt("New"));
+        insertFirst("Featured");
+        data->SetDataLoaded(true);
+        window.grabWindow();
+        EXPECT_TRUE(isAt("New")) << "the user may be about to press it";
     }
-    data->SetDataLoaded(true);
-    window.grabWindow();
-    insertFirst("Featured");
-    window.grabWindow();
-    EXPECT_TRUE(isAt("New")) << "the user may have begun there";
 }
 
-TEST_F(PageFocusTest, BeginsAtTheFirstControlOfAPageWithoutTiles) {
+TEST_F(PageFocusTest, BeginsAtTheFirstControlOfAPageWithoutTilesAndStaysThere) {
     preferences->RemoteControlFriendlyInterface.Set(true);
-    data->SetDataLoaded(true);
-    Load(R"(FocusScope { objectName: "view"; anchors.fill: parent; Tabs { labels: ["Sync", "Friends"] } })");
-    EXPECT_TRUE(Eventually([&] { return window.activeFocusItem()->property("text") == "Sync"; }));
+    rows->Clear();
+    Load(R"(FocusScope {
+                objectName: "view"; anchors.fill: parent
+                Tabs { id: tabs; labels: ["Sync", "Friends"] }
+                TileGrid {
+                    anchors { fill: parent; topMargin: tabs.height }
+                    model: root.rows
+                    delegate: Tile { required property var item; implicitHeight: 100 }
+                }
+            })");
+    const auto isAtControl = [&] { return window.activeFocusItem()->property("text") == "Sync"; };
+    EXPECT_TRUE(Eventually(isAtControl));
+    rows->Append(Make(5));
+    window.grabWindow();
+    EXPECT_TRUE(isAtControl()) << "the user may be about to press it";
 }
 
 TEST_F(PageFocusTest, BeginsAtTheFirstTile) {

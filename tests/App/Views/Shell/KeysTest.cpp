@@ -334,6 +334,11 @@ TEST_F(Keys, LeaveFullScreenWhereNothingElseIsLeft) {
     };
     OpenAlbum();
     Press(Qt::Key_F11);
+    EXPECT_TRUE(isFull(true));
+    emit dynamic_cast<PageBase&>(*PageNavigation::Current()).Chrome().searchBoxRequested();
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(isFull(true)) << "there is a way back from the page";
+    Find("Play")->forceActiveFocus();
     Press(Qt::Key_Escape);
     ASSERT_TRUE(IsAt("MainPage"));
     EXPECT_TRUE(isFull(true)) << "the key has led back";

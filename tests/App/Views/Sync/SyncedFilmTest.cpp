@@ -444,6 +444,11 @@ TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsServerIsTooSlow) {
     program->clock.Advance(10s);
     Async::Home::Settle();
     EXPECT_EQ(player->sources.size(), 5) << "a slow film is better than none";
+
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    player->Fail(PlayerError::Cause::ConnectionLost);
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 6; }));
+    EXPECT_FALSE(isFromServer()) << "most of the copy may be fine";
 }
 
 TEST_F(SyncedFilmTest, SaysThatItsDiskWasPulledOut) {

@@ -278,7 +278,7 @@ void MpvVideoPlayer::OnHook(quint64 hook) {
     mpv_->Ask("track-list");
 }
 
-/// Answers to the requests of `OnHook`, `OnTracks`, `OnRestart` and `OnPosition`, in their order.
+/// Answers to the requests of this player, in their order.
 void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value) {
     OnChange(property, value);
     if (property == "track-list") OnTracks(value.toList());

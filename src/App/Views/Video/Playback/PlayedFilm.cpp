@@ -264,17 +264,17 @@ Async::Task<> PlayedFilm::OnCutOffAsync(std::stop_token token) {
 Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(bool isSlow, std::stop_token token) {
     auto& data = *screen_.data;
     const auto item = data.GetItem();
-    if (IsOnThisDevice(*Playback()->choice.item) || data.copyUse == CopyUse::Never) co_return false;
-    const bool isCopyWelcome = isSlow && !data.IsMediaSelectedByUser();
+    if (IsOnThisDevice(*Playback()->choice.item)) co_return false;
+    const bool isCopyWelcome = isSlow && !data.IsMediaSelectedByUser() && data.copyUse != CopyUse::Never;
     const auto copy = isCopyWelcome ? co_await GetLocallySyncedItemAtOnceAsync(item, token) : nullptr;
     Async::ThrowIfCanceled(token);
     const bool isCopyFaster = copy && copy->IsAccessible();
-    data.copyUse = isCopyFaster ? CopyUse::Always : CopyUse::AsPreferred;
     if (!isCopyFaster) {
         const auto copies = co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token);
         Async::ThrowIfCanceled(token);
         if (!copies) co_return false;
     }
+    data.copyUse = isCopyFaster ? CopyUse::Always : CopyUse::AsPreferred;
     timeline_.reset();  // the next one belongs to the copy, which keeps the position until the server is back
     data.forceMediaDecision = {};
     Restart(isCopyFaster ? "server is slow" : "server is away");
