@@ -122,9 +122,14 @@ FocusScope {
         onTapped: shell.page.OnForwardPress()
     }
 
-    Backdrop {
-        anchors { fill: parent; topMargin: -Theme.titleBar }
-        source: shell.chrome?.backgroundArt || Theme.sessionBackground
+    Backdrop { id: backdrop; anchors { fill: parent; topMargin: -Theme.titleBar } }
+    // A film covers the art. It stays, since the user comes back to the page that it belongs to.
+    Binding {
+        target: backdrop
+        property: "source"
+        value: shell.chrome?.backgroundArt || Theme.sessionBackground
+        when: shell.chrome?.backgroundArt || shell.chrome?.titleBar === PageChrome.Above
+        restoreMode: Binding.RestoreNone
     }
 
     NavPane {
