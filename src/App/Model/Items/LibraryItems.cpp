@@ -109,7 +109,8 @@ QString GetTitleOrNumber(const TavuItem& item) {
 
 QString FormatEpisodeNumber(const TavuItem& item) {
     const int number = item.Get<int>("index");
-    return item.IsEpisodeItem() && number > 0 ? QObject::tr("Episode %1").arg(number) : QString();
+    if (!item.IsEpisodeItem()) return {};
+    return number > 0 ? QObject::tr("Episode %1").arg(number) : ToFriendlyDate(item.OriginallyAvailable());
 }
 
 QString ToSortedValue(const TavuItem& item, const QString& sortKey) {

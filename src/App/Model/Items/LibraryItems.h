@@ -23,9 +23,9 @@ QString GetAlbum(const TavuNet::TavuItem& item);
 /// "S2 · E5", or "E5" where seasons have no numbers. Episodes of a daily show have a date instead: "05 Mar 2016". Empty
 /// for anything else than an episode.
 QString ToEpisodeNumberString(const TavuNet::TavuItem& item);
-/// The title of the item; for an episode without one "Episode 5", and for an album "Album".
+/// The title of the item; for an episode without one its number or date, and for an album "Album".
 QString GetTitleOrNumber(const TavuNet::TavuItem& item);
-/// "Episode 5"; empty for anything else than an episode with a number.
+/// "Episode 5", or the date of an episode without a number; empty for anything else.
 QString FormatEpisodeNumber(const TavuNet::TavuItem& item);
 /// The text that a list sorted by this field adds to each item: "yesterday" for "addedAt", "1080p" for "mediaHeight".
 /// Empty for fields that say nothing more.

@@ -42,6 +42,9 @@ TEST(DetailedItemDataSourceBase, NamesAnEpisodeWithoutATitleByItsNumber) {
     const Tavu::ChildDataSource tile(ReadItem("<Video type='episode' parentTitle='Season 1' index='6'/>"));
     EXPECT_EQ(tile.Title(), "Episode 6") << "not like its season";
     EXPECT_EQ(tile.Subtitle(), "");
+    const Tavu::ChildDataSource daily(
+        ReadItem("<Video type='episode' title='Ebb' originallyAvailableAt='2016-03-05'/>"));
+    EXPECT_EQ(daily.Subtitle(), "05 Mar 2016");
 }
 
 TEST(DetailedItemDataSourceBase, JoinsTheFactsThatItHas) {
