@@ -21,8 +21,8 @@ inline bool IsOpenOnPlayer(TavuNet::MediaType type) {
     return IsPlaying(StateOnPlayer(type)) || StateOnPlayer(type) == TavuNet::TimelineState::Paused;
 }
 
-/// What the desktop's controls and the media keys are for: the video or the music that plays, or is paused. After a
-/// video has begun, players keep the paused music.
+/// What people mean on this player: the video or the music that plays, or is paused. After a video has begun, players
+/// keep the paused music.
 inline std::optional<TavuNet::MediaType> FindOpenOnPlayer() {
     using enum TavuNet::MediaType;
     if (IsOpenOnPlayer(Video) && !IsPlaying(StateOnPlayer(Music))) return Video;

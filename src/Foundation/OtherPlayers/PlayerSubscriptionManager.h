@@ -35,8 +35,8 @@ public:
     /// everything stays as it was.
     Async::Task<> SubscribeAsync(RemotePlayer player);
     Async::Task<> UnsubscribeAsync();
-    /// Leaves the player because another device controls this one. Nobody here has asked for that, so what the player
-    /// plays continues there.
+    /// Leaves the player, but what it plays continues there: another device controls this one now, or the user keeps
+    /// what plays here.
     Async::Task<> GiveWayAsync();
     /// Leaves the player because it is unavailable, or has sent that it disconnects; `farewell` is what it has sent
     /// then.

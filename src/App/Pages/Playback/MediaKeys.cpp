@@ -135,8 +135,8 @@ Target::Type FindMeant(const MediaShortcut& shortcut, const RemoteControlTarget&
         return {};
     const auto before = std::exchange(paused, {});
     if (IsMusicPlaying()) paused = {&page, MediaType::Music};
-    else if (IsPlaying(StateOnPlayer(MediaType::Video))) paused = {&page, MediaType::Video};
     else if (before.page == &page && IsPaused(*before.type)) return before.type;
+    else if (IsPlaying(StateOnPlayer(MediaType::Video))) paused = {&page, MediaType::Video};
     return paused.type;
 }
 

@@ -101,8 +101,11 @@ Async::Task<> ObeyBehindPageAsync(PageBase& page, PlayerOrder::Any order, IRemot
     const auto* play = std::get_if<PlayerOrder::Play>(&order);
     if (!type && (play || std::holds_alternative<PlayerOrder::TogglePlayPause>(order)))
         if (co_await PlayFocusedItemAsync(page, play ? play->origin : QStringLiteral("nowplaying"))) co_return;
-    auto* music = page.IsMusicPlayerPage() ? IMusicPlayer::Get() : IMusicPlayer::GetHeard();
-    const bool isForMusic = page.IsMusicPlayerPage() || (music && music->IsPlaying());
+    const bool isOnPage = page.IsMusicPlayerPage();
+    auto* music = !isOnPage                    ? IMusicPlayer::GetHeard()
+                  : page.IsRemoteControlPage() ? IMusicPlayer::Get()
+                                               : IMusicPlayer::Current();
+    const bool isForMusic = isOnPage || (music && music->IsPlaying());
     const bool isForVideo = type ? type == MediaType::Video : !isForMusic;
     if (isForVideo && FindOpenOnPlayer() == MediaType::Video) co_return co_await ObeyWithVideoElsewhereAsync(order);
     if (const auto* volume = std::get_if<PlayerOrder::SetVolume>(&order)) {

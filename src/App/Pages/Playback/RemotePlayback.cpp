@@ -48,8 +48,12 @@ Async::Task<> TestConnectionsUnlessAnsweredAsync(RemotePlayer player, std::stop_
 RemotePlayback::RemotePlayback(MediaType type)
     : type_(type), client_(CreateRemoteControlClient(PlayerSubscriptionManager::Current()->Player(), type)) {
     const auto& players = *PlayerSubscriptionManager::Current();
-    firstCommandId_ = lastCommandId_ = players.SubscriptionCommandId();
-    if (const auto last = players.LastTimeline()) OnTimelineReceived(*last);
+    const auto last = players.LastTimeline();
+    firstCommandId_ = players.SubscriptionCommandId();
+    // The subscription may just have been renewed. What the player reported before that still holds.
+    if (last) firstCommandId_ = std::min(firstCommandId_, last->commandId.value_or(firstCommandId_));
+    lastCommandId_ = firstCommandId_;
+    if (last) OnTimelineReceived(*last);
     Platform::Listen(&players, &PlayerSubscriptionManager::timelineReceived, this, &RemotePlayback::OnTimelineReceived);
     Platform::Listen(
         &players, &PlayerSubscriptionManager::subscriptionFailed, this, [this](const std::exception_ptr& failure) {

@@ -64,8 +64,9 @@ Async::Task<bool> CheckIfBusyAsync(RemotePlayer player, std::stop_token selectio
     if (answer == CancelPlayDialogOutcome::Play) co_return false;
     auto& players = *PlayerSubscriptionManager::Current();
     PageBase* page = CurrentPage();
-    // Another page would end the film that plays here. Not awaited, since the selection lasts until this has ended.
-    if (page && page->IsVideoPlayerPage()) LogExceptionIfFaulted(players.GiveWayAsync());
+    // Another page would end what the user watches here. Not awaited, since the selection lasts until this has ended.
+    if (page && (page->IsVideoPlayerPage() || page->IsPhotoGalleryPage()))
+        LogExceptionIfFaulted(players.GiveWayAsync());
     else if (page) co_await OpenRemotePlayerPageAsync(*page, *type, players.LastTimeline());
     co_return true;
 }

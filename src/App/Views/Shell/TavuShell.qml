@@ -122,15 +122,11 @@ FocusScope {
         onTapped: shell.page.OnForwardPress()
     }
 
+    // The art of the page. A film has none, and covers that of the page to which the user comes back.
+    readonly property string art: chrome?.backgroundArt ||
+        (chrome?.titleBar === PageChrome.Above ? Theme.sessionBackground : "")
+    onArtChanged: if (art) backdrop.source = art
     Backdrop { id: backdrop; anchors { fill: parent; topMargin: -Theme.titleBar } }
-    // A film covers the art. It stays, since the user comes back to the page that it belongs to.
-    Binding {
-        target: backdrop
-        property: "source"
-        value: shell.chrome?.backgroundArt || Theme.sessionBackground
-        when: shell.chrome?.backgroundArt || shell.chrome?.titleBar === PageChrome.Above
-        restoreMode: Binding.RestoreNone
-    }
 
     NavPane {
         id: menu

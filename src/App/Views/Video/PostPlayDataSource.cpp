@@ -13,6 +13,7 @@ QString PostPlayItem::Episode() const { return ToEpisodeNumberString(*Item()); }
 QString PostPlayItem::Subtitle() const {
     QStringList parts{Episode(), ToFriendlyDate(Item()->OriginallyAvailable())};
     parts.removeAll(QString());
+    parts.removeDuplicates();
     return parts.join(" / ");
 }
 

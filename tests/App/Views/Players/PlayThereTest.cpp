@@ -719,14 +719,19 @@ TEST_F(PlayThereTest, TheMediaKeysAreForTheMusicHereWhileThePlayerKeepsItsFilm) 
     Page().GoBack();
     ASSERT_TRUE(Eventually([] { return PageAs<MoviePage>(); }));
     ASSERT_TRUE(isMusicHere(true));
+
+    const auto pressTwice = [&] {
+        den->ClearLog();
+        for (const bool isPlaying : {false, true}) {
+            QTest::keyClick(&Window(), Qt::Key_MediaPlay);
+            EXPECT_TRUE(isMusicHere(isPlaying));
+        }
+    };
+    pressTwice();
+    for (const char* command : {"play", "pause"}) EXPECT_EQ(Count(command), 0) << command;
     OrderThere("pause?type=video");
     ASSERT_TRUE(Eventually([] { return Players().LastTimeline()->video->playState == TimelineState::Paused; }));
-
-    den->ClearLog();
-    for (const bool isPlaying : {false, true}) {
-        QTest::keyClick(&Window(), Qt::Key_MediaPlay);
-        EXPECT_TRUE(isMusicHere(isPlaying));
-    }
+    pressTwice();
     QTest::keyClick(&Window(), Qt::Key_MediaStop);
     EXPECT_TRUE(isMusicHere(false));
     for (const char* command : {"play", "pause", "stop"}) EXPECT_EQ(Count(command), 0) << command;
