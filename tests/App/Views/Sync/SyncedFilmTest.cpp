@@ -386,18 +386,30 @@ TEST_F(SyncedFilmTest, OpensAndPlaysWithoutItsServer) {
     EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
 }
 
-TEST_F(SyncedFilmTest, IsOnShowWithItsCopyAfterARestartWithoutItsServer) {
+TEST_F(SyncedFilmTest, PlaysFromHereAfterARestartUntilItsServerIsBack) {
     OpenFilm();
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Start();
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(false);
     const auto launch = program->application->Core().LaunchAsync({});
     Press("Jane");
     Await(launch);
-    EXPECT_TRUE(Eventually([] {
-        const auto* page = dynamic_cast<const MoviePage*>(PageNavigation::Current());
-        return page && IsLocallySyncedItem(*page->DataSource().Item());
-    })) << "its streams can be chosen";
+    const auto film = [] { return dynamic_cast<const MoviePage*>(PageNavigation::Current()); };
+    ASSERT_TRUE(Eventually(film));
+    Press("Play");
+    EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Eventually(film));
+
+    attic.ClearLog();
     attic.EndDisturbances();
+    EXPECT_TRUE(Eventually([&] {
+        program->clock.Advance(1s);
+        return !attic.Log(film()->DataSource().Item()->Address()).empty();
+    }));
+    player->sources.clear();
+    Press("Play");
+    EXPECT_EQ(Source().host(), attic.Url().host()) << Source().toString().toStdString();
 }
 
 TEST_F(SyncedFilmTest, GoesOnFromHereWhenItStalls) {
