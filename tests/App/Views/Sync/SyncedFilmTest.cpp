@@ -458,9 +458,19 @@ TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsServerIsTooSlow) {
     EXPECT_EQ(player->sources.size(), 5) << "a slow film is better than none";
 
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    attic.ClearLog();
     player->Fail(PlayerError::Cause::ConnectionLost);
-    ASSERT_TRUE(Eventually([] { return player->sources.size() == 6; }));
-    EXPECT_FALSE(isFromServer()) << "most of the copy may be fine";
+    const auto waitFor = [&](const std::function<bool()>& isDone) {
+        return Eventually([&] {
+            program->clock.Advance(1s);
+            return isDone();
+        });
+    };
+    EXPECT_TRUE(waitFor([&] { return attic.Log().size() > 5; })) << "it asks whether the server is back";
+    EXPECT_EQ(player->sources.size(), 5) << "the copy would fail again";
+    attic.EndDisturbances();
+    EXPECT_TRUE(waitFor([] { return player->sources.size() == 6; }));
+    EXPECT_TRUE(isFromServer());
 }
 
 TEST_F(SyncedFilmTest, SaysThatItsDiskWasPulledOut) {
