@@ -17,8 +17,6 @@
 
 using TavuNet::LogExceptionIfFaulted;
 using TavuNet::TavuItem;
-using TavuNet::TavuServer;
-using TavuNet::TavuServerManager;
 
 namespace Tavu {
 
@@ -82,7 +80,7 @@ void PageDataSource::OnNavigatedTo(NavigationMode mode) {
     if (mode != NavigationMode::New) SetBreadcrumbs();
     PageAndSubPageScope();
     isFromLastRun_ = isFromLastRun_ && isDataLoaded_;  // a page that was saved too early loads now
-    if (isFromLastRun_) LogExceptionIfFaulted(RefreshSavedAsync(absence_.emplace(PageScope().Token()).Token()));
+    if (isFromLastRun_) RefreshOnReturn();
 }
 
 void PageDataSource::OnNavigatedFrom(NavigationMode mode) {
@@ -210,15 +208,6 @@ bool PageDataSource::RemoveFromLists(const TavuItem& item) {
     return wasListed;
 }
 
-std::shared_ptr<TavuServer> PageDataSource::ServerBehind() const { return Tavu::ServerBehind(Subject()); }
-
-Async::Task<> PageDataSource::RefreshSavedAsync(std::stop_token absence) {
-    const auto server = ServerBehind();
-    if (server && !co_await server->IsReachableAsync(absence)) co_await ReturnOfServerAsync(absence);
-    isFromLastRun_ = false;
-    RefreshLater();
-}
-
 void PageDataSource::RefreshOnReturn() {
     if (!page_ || !page_->IsInPage()) return;
     absence_.emplace(PageScope().Token());  // replaces an older wait, maybe for another server
@@ -227,11 +216,15 @@ void PageDataSource::RefreshOnReturn() {
 
 Async::Task<> PageDataSource::RefreshOnReturnAsync(std::stop_token absence) {
     co_await ReturnOfServerAsync(absence);
+    isFromLastRun_ = false;
     RefreshLater();
 }
 
 Async::Task<> PageDataSource::ReturnOfServerAsync(std::stop_token visit) {
-    return ServerReturn::WaitAsync(ServerBehind(), visit);
+    const auto server = ServerBehind(Subject());
+    // No request has failed on a page from the last run, so its server may never have been away.
+    if (isFromLastRun_ && (!server || co_await server->IsReachableAsync(visit))) co_return;
+    co_await ServerReturn::WaitAsync(server, visit);
 }
 
 void PageDataSource::SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,

@@ -98,12 +98,12 @@ protected:
     /// For `RestoreState`, when others may have changed since what was saved: the page is refreshed once the user is on
     /// it and its server answers. Until then, the saved content stays.
     void RefreshWhenShown() { isFromLastRun_ = true; }
-    /// For a page that shows a message when its server did not answer: refreshes when the server can be reached again,
+    /// For a page that shows a message, or what was saved before a restart, until its server answers: refreshes then,
     /// unless the user has left the page.
     void RefreshOnReturn();
     /// Ends the wait of `RefreshOnReturn`, because the page is loaded anyway.
     void EndAbsence() { absence_.reset(); }
-    /// Ends when the server of the page can be reached again.
+    /// Ends when the page can be refreshed: when its server answers, unless an override waits for something else.
     virtual Async::Task<> ReturnOfServerAsync(std::stop_token visit);
 
     /// See `BackgroundArtFacet::SetBackgroundArt`. Does nothing on a page without such a facet.
@@ -122,14 +122,11 @@ protected:
 private:
     /// The item that the page is about: a film, a folder, a library. Null for other pages.
     std::shared_ptr<TavuNet::TavuItem> Subject() const;
-    /// The server of that item, or the primary one.
-    std::shared_ptr<TavuNet::TavuServer> ServerBehind() const;
-    Async::Task<> RefreshSavedAsync(std::stop_token visit);
     Async::Task<> RefreshOnReturnAsync(std::stop_token absence);
 
     PageBase* page_ = nullptr;
     bool isDataLoaded_ = false;
-    bool isFromLastRun_ = false;  ///< the content was saved before a restart, and has not been loaded since
+    bool isFromLastRun_ = false;  ///< the content was saved before a restart, and waits for its refresh
     bool hasLoadFailed_ = false;
     std::optional<Async::Scope> pageScope_;
     std::optional<Async::Scope> absence_;  ///< lasts while the page waits for its server to return

@@ -90,26 +90,26 @@ RowsView {
     function indexInSight(): int { return single.tiles.IndexInSight() }
     // Prepares `group` for a click with Shift. The range may begin in another group, and includes the groups between.
     // Those that it had reached before are deselected.
-    property var range: null
+    property Item rangeStart: null     // the group in which the last such range began
     function extendRange(group: var) {
         const groups = shownGroups()
         const focused = groups.find(other => other.focus)
-        const isLast = range && range.end === focused && range.edge === focused.tiles.RangeStart()
-        const start = isLast ? range.start : focused
+        const start = focused?.tiles.isRangeFromElsewhere ? rangeStart : focused
         const first = groups.indexOf(start)
         if (first < 0)
             return
         const upTo = end => groups.filter((other, index) => other !== start &&
             (index - first) * (index - groups.indexOf(end)) <= 0)
-        upTo(focused).forEach(other => other.tiles.DeselectAll())
+        upTo(focused).forEach(other => other === focused ? other.tiles.DeselectRange() : other.tiles.DeselectAll())
         if (group === start)
             return
         const isDown = groups.indexOf(group) > first
         const last = other => other.model.count - 1
         start.tiles.SelectUpTo(isDown ? last(start) : 0)
         upTo(group).filter(other => other !== group).forEach(between => between.tiles.SelectAll())
-        range = { start, end: group, edge: isDown ? 0 : last(group) }
-        group.tiles.currentIndex = range.edge
+        group.tiles.currentIndex = isDown ? 0 : last(group)
+        group.tiles.isRangeFromElsewhere = true
+        rangeStart = start
     }
     // Home and End lead to the first and the last tile of all groups. False when this group has it.
     function goToOuterGroup(group: var, isEnd: bool): bool {

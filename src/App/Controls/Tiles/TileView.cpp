@@ -52,6 +52,7 @@ void TileView::SetCurrentIndex(int index) {
     const int before = current_;
     if (index != current_) MoveCurrent(index);
     rangeStart_ = currentRow_;
+    isRangeFromElsewhere_ = false;
     isScrollingToCurrent_ = true;
     // Makes the tile of the new row at once. The former current tile stays for now: if it were reused for the new row,
     // it would keep the focus, and nothing would notice that the focus has moved.
@@ -213,7 +214,13 @@ void TileView::Deselect(int first, int last) {
     selection_->Deselect(objects);
 }
 
+void TileView::DeselectRange() {
+    const auto [first, last] = std::minmax({rangeStart_.isValid() ? rangeStart_.row() : current_, current_});
+    Deselect(first, last);
+}
+
 void TileView::SelectUpTo(int row) {
+    const bool isFromElsewhere = isRangeFromElsewhere_;
     const QPersistentModelIndex start = rangeStart_.isValid() ? rangeStart_ : currentRow_;
     const auto [first, last] = std::minmax({start.row(), row});
     const auto [firstBefore, lastBefore] = std::minmax({start.row(), current_});
@@ -223,6 +230,7 @@ void TileView::SelectUpTo(int row) {
     Deselect(last + 1, lastBefore);
     Focus(row);
     rangeStart_ = start;
+    isRangeFromElsewhere_ = isFromElsewhere;
 }
 
 void TileView::MoveCurrent(int index) {

@@ -44,6 +44,8 @@ class TileView : public QQuickItem {
     /// with Shift, a click or an arrow key selects everything from the tile that had the focus before.
     Q_PROPERTY(Tavu::SelectedItems* selectedItems READ Selection WRITE SetSelection NOTIFY selectionChanged)
     Q_PROPERTY(bool isSelecting READ IsSelecting NOTIFY selectionChanged)
+    /// The range of `SelectUpTo` has begun in another view. False again once a tile is chosen without Shift.
+    Q_PROPERTY(bool isRangeFromElsewhere MEMBER isRangeFromElsewhere_)
 
 public:
     TileView();
@@ -76,11 +78,11 @@ public:
 
     Q_INVOKABLE void SelectAll();
     Q_INVOKABLE void DeselectAll() { Deselect(0, Count() - 1); }
+    /// Deselects what `SelectUpTo` has selected.
+    Q_INVOKABLE void DeselectRange();
     /// Selects everything from the tile that had the focus to this row. Moves the focus, and the end of the range,
     /// there.
     Q_INVOKABLE void SelectUpTo(int row);
-    /// The row where `SelectUpTo` begins; -1 until a tile was chosen.
-    Q_INVOKABLE int RangeStart() const { return rangeStart_.row(); }
 
     /// Takes the focus, at the tile that is nearest to `x` in the first or the last row.
     Q_INVOKABLE void Enter(qreal x, bool fromBelow);
@@ -183,6 +185,7 @@ private:
         false;  ///< the current tile is still scrolling into sight; keys go on from it all the same
     QPersistentModelIndex currentRow_;
     QPersistentModelIndex rangeStart_;  ///< the row where Shift begins to select: the last one that was current without
+    bool isRangeFromElsewhere_ = false;
     QPointer<SelectedItems> selection_;
 
     ViewportTracker viewport_{*this};

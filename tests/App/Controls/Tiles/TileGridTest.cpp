@@ -106,16 +106,25 @@ TEST_F(TileGridTest, SelectsOneRangeOverAllGroups) {
     const struct {
         Qt::KeyboardModifier modifier;
         int tile, first, last;
-    } clicks[] = {{Qt::ControlModifier, 50, 50, 50}, {Qt::ShiftModifier, 210, 50, 210},
-                  {Qt::ShiftModifier, 120, 50, 120}, {Qt::ShiftModifier, 40, 40, 50},
-                  {Qt::ShiftModifier, 299, 50, 299}, {Qt::ControlModifier, 150, 150, 150},
-                  {Qt::ShiftModifier, 90, 90, 150},  {Qt::ShiftModifier, 203, 150, 203}};
-    for (const auto& [modifier, tile, first, last] : clicks) {
-        if (modifier == Qt::ControlModifier) selection->Clear();
+    } clicks[] = {{Qt::ControlModifier, 50, 50, 50},    {Qt::ShiftModifier, 210, 50, 210},
+                  {Qt::ShiftModifier, 120, 50, 120},    {Qt::ShiftModifier, 40, 40, 50},
+                  {Qt::ShiftModifier, 299, 50, 299},    {Qt::ControlModifier, 150, 150, 150},
+                  {Qt::ShiftModifier, 90, 90, 150},     {Qt::ShiftModifier, 203, 150, 203},
+                  {Qt::ControlModifier, 200, 200, 200}, {Qt::ShiftModifier, 210, 200, 210}};
+    const auto click = [&](int tile, Qt::KeyboardModifier modifier) {
         TileView& group = *groups[size_t(tile / 100)];
         group.Click(group.TileAt(tile % 100), modifier);
+    };
+    for (const auto& [modifier, tile, first, last] : clicks) {
+        if (modifier == Qt::ControlModifier) selection->Clear();
+        click(tile, modifier);
         EXPECT_EQ(selection->Count(), last - first + 1) << tile;
         for (const int end : {first, last})
             EXPECT_TRUE(selection->Contains(*groups[size_t(end / 100)]->Model()->ObjectAt(end % 100))) << tile;
     }
+
+    selection->Clear();
+    for (const int tile : {280, 50}) click(tile, Qt::ControlModifier);
+    for (const int tile : {210, 120}) click(tile, Qt::ShiftModifier);
+    EXPECT_EQ(selection->Count(), 72) << "the one behind the range was selected before";
 }

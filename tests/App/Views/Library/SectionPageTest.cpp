@@ -239,6 +239,24 @@ TEST_F(SectionPageTest, KeepsWhatItHadUntilItsServerIsBackAfterARestart) {
     }
 }
 
+TEST_F(SectionPageTest, KeepsASelectionWhenItsServerAnswersLateAfterARestart) {
+    Browse(0);
+    ASSERT_TRUE(Shows("Above the Tree Line"));
+    Start();
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.late = std::chrono::milliseconds(500); });
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    ASSERT_TRUE(Shows("Above the Tree Line"));
+    server.ClearLog();
+    auto& selection = Data().property("playQueue").value<PlayQueueableDataSource*>()->Selection();
+    selection.Select(Data().ItemList()->ObjectAt(0));
+    QTest::qWait(1500);  // no event shows that it waits
+    EXPECT_EQ(selection.Count(), 1);
+    EXPECT_TRUE(server.Log("/library/sections/1/all").empty());
+    selection.Clear();
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/library/sections/1/all").empty(); }));
+}
+
 TEST_F(SectionPageTest, LeadsToThePhotosOfARowAlsoAfterARestart) {
     Open(3);
     ASSERT_FALSE(Data().IsInBrowseMode());

@@ -386,18 +386,30 @@ TEST_F(SyncedFilmTest, OpensAndPlaysWithoutItsServer) {
     EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
 }
 
-TEST_F(SyncedFilmTest, IsOnShowWithItsCopyAfterARestartWithoutItsServer) {
+TEST_F(SyncedFilmTest, PlaysFromHereAfterARestartUntilItsServerIsBack) {
     OpenFilm();
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Start();
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(false);
     const auto launch = program->application->Core().LaunchAsync({});
     Press("Jane");
     Await(launch);
-    EXPECT_TRUE(Eventually([] {
-        const auto* page = dynamic_cast<const MoviePage*>(PageNavigation::Current());
-        return page && IsLocallySyncedItem(*page->DataSource().Item());
-    })) << "its streams can be chosen";
+    const auto film = [] { return dynamic_cast<const MoviePage*>(PageNavigation::Current()); };
+    ASSERT_TRUE(Eventually(film));
+    Press("Play");
+    EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Eventually(film));
+
+    attic.ClearLog();
     attic.EndDisturbances();
+    EXPECT_TRUE(Eventually([&] {
+        program->clock.Advance(1s);
+        return !attic.Log(film()->DataSource().Item()->Address()).empty();
+    }));
+    player->sources.clear();
+    Press("Play");
+    EXPECT_EQ(Source().host(), attic.Url().host()) << Source().toString().toStdString();
 }
 
 TEST_F(SyncedFilmTest, GoesOnFromHereWhenItStalls) {
@@ -446,9 +458,19 @@ TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsServerIsTooSlow) {
     EXPECT_EQ(player->sources.size(), 5) << "a slow film is better than none";
 
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    attic.ClearLog();
     player->Fail(PlayerError::Cause::ConnectionLost);
-    ASSERT_TRUE(Eventually([] { return player->sources.size() == 6; }));
-    EXPECT_FALSE(isFromServer()) << "most of the copy may be fine";
+    const auto waitFor = [&](const std::function<bool()>& isDone) {
+        return Eventually([&] {
+            program->clock.Advance(1s);
+            return isDone();
+        });
+    };
+    EXPECT_TRUE(waitFor([&] { return attic.Log().size() > 5; })) << "it asks whether the server is back";
+    EXPECT_EQ(player->sources.size(), 5) << "the copy would fail again";
+    attic.EndDisturbances();
+    EXPECT_TRUE(waitFor([] { return player->sources.size() == 6; }));
+    EXPECT_TRUE(isFromServer());
 }
 
 TEST_F(SyncedFilmTest, SaysThatItsDiskWasPulledOut) {

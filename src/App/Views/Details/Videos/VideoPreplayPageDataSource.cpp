@@ -84,13 +84,6 @@ Async::Task<> VideoPreplayPageDataSource::LoadItemAsync(std::stop_token token) {
     SetBreadcrumbs();
 }
 
-/// Meanwhile, the copy on this device takes the place of the item, if there is one.
-Async::Task<> VideoPreplayPageDataSource::ReturnOfServerAsync(std::stop_token visit) {
-    auto back = TavuItemPageDataSource::ReturnOfServerAsync(visit);
-    RefreshLater();
-    return back;
-}
-
 Async::Task<> VideoPreplayPageDataSource::ChooseDefaultMediaAsync(std::stop_token token) {
     const auto item = Item();
     if (item->Media().empty()) {

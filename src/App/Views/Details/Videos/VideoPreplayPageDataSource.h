@@ -64,7 +64,6 @@ protected:
     using TavuItemPageDataSource::TavuItemPageDataSource;
 
     Async::Task<> LoadItemAsync(std::stop_token token) override;
-    Async::Task<> ReturnOfServerAsync(std::stop_token visit) override;
     void SetItem(std::shared_ptr<TavuNet::TavuItem> item) override;
     ImageAttributes ArtAttributes() const override;
     void SaveState(VideoPreplayPageState& state) const;

@@ -264,8 +264,8 @@ Async::Task<> PlayedFilm::OnCutOffAsync(std::stop_token token) {
 Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(bool isSlow, std::stop_token token) {
     auto& data = *screen_.data;
     const auto item = data.GetItem();
-    if (IsOnThisDevice(*Playback()->choice.item)) co_return false;
-    const bool isCopyWelcome = isSlow && !data.IsMediaSelectedByUser() && data.copyUse != CopyUse::Never;
+    if (IsOnThisDevice(*Playback()->choice.item) || data.copyUse == CopyUse::Never) co_return false;
+    const bool isCopyWelcome = isSlow && !data.IsMediaSelectedByUser();
     const auto copy = isCopyWelcome ? co_await GetLocallySyncedItemAtOnceAsync(item, token) : nullptr;
     Async::ThrowIfCanceled(token);
     const bool isCopyFaster = copy && copy->IsAccessible();
