@@ -47,9 +47,10 @@ int SelectedItems::SelectLoadedRows(const ListModel& list, int first, int last) 
     std::vector<Pointer> added;
     int missing = 0;
     for (int row = first; row <= last; ++row) {
-        if (!list.IsLoaded(row)) ++missing;
-        else if (BindableBase* object = list.ObjectAt(row); selected.insert(object).second)
-            added.push_back(Share(*object));
+        BindableBase* object = list.IsLoaded(row) ? list.ObjectAt(row) : nullptr;
+        if (!object) ++missing;
+        else if (selected.insert(object).second) added.push_back(Share(*object));
+        else if (!added.empty()) Insert(RowOf(*object), std::exchange(added, {}));
     }
     Append(std::move(added));
     return missing;

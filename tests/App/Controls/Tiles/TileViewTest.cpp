@@ -174,10 +174,8 @@ TEST_F(TileViewTest, SelectsWithShiftAndCtrlWhatHandsExpect) {
     EXPECT_EQ(view->CurrentIndex(), 0) << "in a list without a selection";
     view->SetSelection(chosen.get());
     const auto selected = [&] {
-        std::vector<int> places;
-        for (int row = 0; row < 16; ++row)
-            if (chosen->Contains(*(*rows)[row])) places.push_back(row);
-        EXPECT_EQ(int(places.size()), chosen->Count());
+        std::vector<int> places;  // in the order in which a playlist would get them
+        for (const auto& object : *chosen) places.push_back(int(std::ranges::find(*rows, object) - rows->begin()));
         return places;
     };
     const auto click = [&](int row, Qt::KeyboardModifier modifier) {
