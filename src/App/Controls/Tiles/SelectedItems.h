@@ -21,9 +21,9 @@ public:
     Q_INVOKABLE void Clear();
     /// Selects the object, or deselects it.
     void Toggle(BindableBase& object);
-    /// Selects the rows from `first` to `last` of a list, in this order, also when one of them was selected before. Rows
-    /// that a long list has not loaded yet are loaded first, and selected then. When that would be too many, only the
-    /// others are selected.
+    /// Selects the rows from `first` to `last` of a list, in this order, also when one of them was selected before.
+    /// Rows that a long list has not loaded yet are loaded first, and selected then. When that would be too many, only
+    /// the others are selected.
     void SelectRows(ListModel& list, int first, int last);
     void Deselect(const std::vector<BindableBase*>& objects);
 

@@ -14,6 +14,8 @@
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QPointer>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -196,12 +198,14 @@ Async::Task<> QuickSearchFlyoutDataSource::OpenResultAsync(Item result, QString 
                                                            std::shared_ptr<ReferenceCountedProgressBar> progressBar,
                                                            std::stop_token token) {
     QString failure;
+    const QPointer panel = FlyoutContainer::Shown();
     try {
         const ProgressBarScope busy(progressBar);
         const auto page = co_await FindPageAsync(result, hubIdentifier, token);
         if (page.item && PageNavigation::Current())
             co_await NavigateByItemAsync(*PageNavigation::Current(), page.item, page);
-        FlyoutContainer::CloseFlyouts();  // needed when the page is open already
+        // Needed when the page is open already. The user may have opened another panel by now, with the next search.
+        if (panel && panel == FlyoutContainer::Shown()) FlyoutContainer::CloseFlyouts();
         co_return;
     } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
