@@ -208,7 +208,9 @@ TEST_F(Launches, PlayALinkInPlaceOfWhatIsStillAskedAbout) {
     server.Disturb("/playQueues", [](HttpAnswer& answer) { answer.status = 500; });
     const auto failure = playFilm(0ms);
     ASSERT_TRUE(Shows("Error creating a new Play Queue"));
-    EXPECT_FALSE(dynamic_cast<PageBase&>(*PageNavigation::Current()).ProgressBar()->IsBusy());
+    // The home page may still load what has changed with the music.
+    EXPECT_TRUE(
+        Eventually([] { return !dynamic_cast<PageBase&>(*PageNavigation::Current()).ProgressBar()->IsBusy(); }));
     server.EndDisturbances();
     Core().LaunchAgain(LinkTo("/library/sections/1/all", true));
     EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage));
