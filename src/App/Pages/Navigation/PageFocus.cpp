@@ -323,7 +323,11 @@ QQuickItem* PageFocus::FindSelectedTile() const {
 /// Returns false as long as no item shows the requested object, or a popup has the focus.
 bool PageFocus::Fulfil() {
     if (!request_->item) return true;  // the object is destroyed
-    if (request_->withKeyboard && IsInPopup(host_.window()->activeFocusItem())) return false;
+    const QQuickItem* focused = host_.window()->activeFocusItem();
+    if (request_->withKeyboard && IsInPopup(focused)) return false;
+    // Somebody who types in the search box has gone on, and Return would press the item.
+    const bool isTyping = focused && focused->inherits("QQuickTextInput") && !view_.isAncestorOf(focused);
+    if (request_->withKeyboard && isTyping) return true;
     QQuickItem* item = FindItem(view_, request_->item);
     if (item && request_->withKeyboard) Focus(*item);
     return item != nullptr;
