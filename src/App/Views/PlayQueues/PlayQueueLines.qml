@@ -60,7 +60,7 @@ FocusScope {
         if (isClickAccidental)
             return
         const way = Math.max(Math.abs(place.x - clicking.place.x), Math.abs(place.y - clicking.place.y))
-        clicking.count = clicking.running && way <= Qt.styleHints.startDragDistance ? clicking.count + 1 : 1
+        clicking.count = clicking.running && way <= 10 ? clicking.count + 1 : 1
         clicking.place = place
         clicking.restart()
         if (clicking.count !== 2) list.Delete(item)
