@@ -228,7 +228,7 @@ TEST_F(SyncStatusTest, AsksWhatIsConvertedOnlyWhileSomebodyLooks) {
     Want(2);
     OpenStatus();
     EXPECT_TRUE(IsAsked());
-    QTest::keyClick(&Window(), Qt::Key_Return);  // the first row has the focus
+    Press(title);
     ASSERT_TRUE(Shows("Synced 0 of 2 items"));
     ASSERT_TRUE(Shows("Pending")) << "the server has answered";
     EXPECT_TRUE(IsAsked()) << "the details page polls, too";
