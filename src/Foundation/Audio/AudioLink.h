@@ -16,7 +16,7 @@ namespace Tavu {
 class AudioLink : public QObject {
     Q_OBJECT
 public:
-    static constexpr int Version = 2;
+    static constexpr int Version = 3;
 
     /// The socket of this user and data folder: an instance with another data folder gets a player of its own.
     static QString Address(int version = Version);

@@ -89,6 +89,12 @@ struct SkippedTracks {
     void Members(TavuNet::Saved& saved) { saved("Titles", titles); }
 };
 
+/// The server of the current track has been away for a while. The music goes on by itself when it is back.
+struct ServerLost {
+    QString text;  ///< an explanation to show to the user
+    void Members(TavuNet::Saved& saved) { saved("Text", text); }
+};
+
 /// The state of the player. Also sent when the position has jumped.
 struct CurrentStateChanged {
     enum class State { Closed, Opening, Buffering, Playing, Paused, Stopped };
@@ -134,7 +140,7 @@ struct ButtonPressed {
 };
 
 using Any = std::variant<MessageAcknowledged, PingResponse, ReceivedPlaylist, ErrorProcessPlaylistFailed, PlayQueue,
-                         CurrentTrack, SkippedTracks, CurrentStateChanged, Failure, ButtonPressed>;
+                         CurrentTrack, SkippedTracks, ServerLost, CurrentStateChanged, Failure, ButtonPressed>;
 
 }  // namespace AudioNews
 

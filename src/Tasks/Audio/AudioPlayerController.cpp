@@ -25,6 +25,27 @@ constexpr auto SavingInterval = 30s;
 constexpr int MostFailures = 10;
 /// The same for tracks that do not start in time, since each of them takes long to fail.
 constexpr int MostLateTracks = 2;
+/// The player may wait this long for data before another source is looked for.
+constexpr auto LongestStall = 3s;
+/// When a server is away for longer, the user is told why there is no music.
+constexpr auto LongestQuietWait = 10s;
+
+PlayerState ToPlayerState(AudioPlayerStatus::State state) {
+    switch (state) {
+        case AudioPlayerStatus::State::Closed: return PlayerState::Closed;
+        case AudioPlayerStatus::State::Opening: return PlayerState::Opening;
+        case AudioPlayerStatus::State::Buffering: return PlayerState::Buffering;
+        case AudioPlayerStatus::State::Playing: return PlayerState::Playing;
+        case AudioPlayerStatus::State::Paused: return PlayerState::Paused;
+        case AudioPlayerStatus::State::Stopped: break;
+    }
+    return PlayerState::Stopped;
+}
+
+/// Whether the user hears nothing, since data are missing.
+bool IsWaiting(const AudioPlayerStatus& status) {
+    return status.IsPlaying() && status.state != AudioPlayerStatus::State::Playing;
+}
 
 /// True when the server answers that the item does not exist.
 Async::Task<bool> IsDeletedAsync(std::shared_ptr<TavuItem> item, std::stop_token token) {
@@ -288,9 +309,14 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     QString reason = tr("Unable to create audio track");
     bool isOnlyThisLost = false;  // the other tracks of the list may still exist
     if (!playable) {
-        if (!co_await CanOpenAsync(track, token))
+        const auto found = co_await WaitForPlayableAsync(track, token);
+        if (!found)
             co_return Fail(Failure::ErrorCheckNetworkConnectionFailed,
                            PlayerError{PlayerError::Cause::ServerNotFound}.Reason(ServerName()));
+        current_ = track = *found;
+    }
+    LogExceptionIfFaulted(WatchForStallsAsync(position, token));
+    if (!playable) {
         audioControllerLog.Debug("Creating new track");
         try {
             playable = co_await Track::FromTavuAudioTrackAsync(track, position, qualities_, token);
@@ -329,10 +355,66 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     LogExceptionIfFaulted(CenterWindowAsync(track, token));
 }
 
-Async::Task<bool> AudioPlayerController::CanOpenAsync(TavuAudioTrack track, std::stop_token token) {
-    if (IsLocallySyncedItem(*track.item)) co_return true;
-    const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
-    co_return server&& co_await reachability_->WaitForServerConnectionAsync(server, token, patience_);
+Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::FindPlayableAsync(TavuAudioTrack track,
+                                                                                          std::stop_token token) {
+    if (IsLocallySyncedItem(*track.item)) co_return track;
+    const auto server = Server();
+    if (!server) co_return std::nullopt;
+    const bool wasAway = server->IsUnavailable();
+    const auto test = reachability_->CheckServerConnectionAsync(server, token);
+    LogExceptionIfFaulted(test);
+    if (!wasAway && co_await test) co_return track;
+    Async::ThrowIfCanceled(token);
+    // A copy need not wait until it is known whether the server is back: that is for the next track.
+    if (const auto copy = co_await TrackFinder::FindCopyAsync(track)) co_return copy;
+    co_return co_await test ? CurrentTrack(track) : std::nullopt;
+}
+
+Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::WaitForPlayableAsync(TavuAudioTrack track,
+                                                                                             std::stop_token token) {
+    Async::Scope wait(token);
+    // Somebody who has just asked for this song soon reads that it cannot be played.
+    if (patience_ == ServerReachability::Patience::Minutes) LogExceptionIfFaulted(TellOfLongWaitAsync(wait.Token()));
+    if (const auto playable = co_await FindPlayableAsync(track, token)) co_return playable;
+    Async::ThrowIfCanceled(token);
+    const auto server = Server();
+    const bool isThere = server && co_await reachability_->WaitForServerConnectionAsync(server, token, patience_);
+    co_return isThere ? CurrentTrack(track) : std::nullopt;
+}
+
+Async::Task<> AudioPlayerController::TellOfLongWaitAsync(std::stop_token wait) {
+    co_await Async::Clock::Current().DelayAsync(LongestQuietWait, wait);
+    if (player_->Status().IsPlaying())
+        emit newsReady(AudioNews::ServerLost{PlayerError{PlayerError::Cause::ConnectionLost}.Reason(ServerName())});
+}
+
+Async::Task<> AudioPlayerController::WatchForStallsAsync(Time position, std::stop_token token) {
+    stalls_ = Async::Make<StreamingBufferUnderflowDetectionLogic>(position, LongestStall);
+    connect(stalls_.get(), &StreamingBufferUnderflowDetectionLogic::underflow, this,
+            [this, token] { OnStalled(token); });
+    co_await Async::Clock::Current().DelayAsync(LongestStall, token);
+    OnStalled(token);  // the wait at the start does not count as an underflow, but the server may be away
+}
+
+void AudioPlayerController::OnStalled(std::stop_token token) {
+    if (token.stop_requested() || !IsWaiting(player_->Status()) || (rescue_ && !rescue_->IsDone())) return;
+    rescue_ = FindOtherSourceAsync(std::move(token));
+    LogExceptionIfFaulted(*rescue_);
+}
+
+/// Goes on with the copy on this device, if there is one and the server is away or too slow. Without a copy, this waits
+/// for a server that has disappeared: the player would not notice its return for a minute.
+Async::Task<> AudioPlayerController::FindOtherSourceAsync(std::stop_token token) {
+    const auto server = Server();
+    if (!server || IsOnThisDevice(*current_->item)) co_return;
+    const auto copy = co_await TrackFinder::FindCopyAsync(*current_);
+    Async::ThrowIfCanceled(token);
+    // At the start, the server may have to wake its disk first.
+    const bool isTooSlow = copy && player_->Status().state == AudioPlayerStatus::State::Buffering;
+    if (!isTooSlow && co_await server->IsReachableAsync(token)) co_return;
+    Async::ThrowIfCanceled(token);
+    const AudioPlayerStatus status = player_->Status();
+    if (IsWaiting(status)) LogExceptionIfFaulted(PlayTrackAsync(copy.value_or(*current_), status.position));
 }
 
 /// Loads the part of a long queue around the track, which may be the last one of the present part.
@@ -357,10 +439,12 @@ void AudioPlayerController::OnPositionChanged() {
 /// Prepares the next track, so that it follows without a gap. After a failure, it is tried again at the end of the
 /// current track.
 Async::Task<> AudioPlayerController::PrepareNextTrackAsync(std::stop_token token) {
+    reachability_->Doubt();  // the server may have gone while the player had the whole track
     try {
         const auto track = co_await finder_->FindAsync(playlist_, GetStart(), Step::Next, token);
-        if (!track) co_return;
-        auto next = co_await Track::FromTavuAudioTrackAsync(*track, 0ms, qualities_, token);
+        const auto playable = track ? co_await FindPlayableAsync(*track, token) : std::nullopt;
+        if (!playable) co_return;
+        auto next = co_await Track::FromTavuAudioTrackAsync(*playable, 0ms, qualities_, token);
         Async::ThrowIfCanceled(token);
         prepared_ = std::move(next);
         if (prepared_) player_->SetNext(prepared_->source);
@@ -379,6 +463,7 @@ void AudioPlayerController::ForgetNextTrack() {
 
 void AudioPlayerController::OnStatusChanged() {
     const AudioPlayerStatus status = player_->Status();
+    if (stalls_) stalls_->OnStatus({ToPlayerState(status.state), status.position});
     if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
     if (status.state == std::exchange(toldState_, status.state)) return ShowOnDesktop();  // the position has jumped
     if (status.state == AudioPlayerStatus::State::Playing) {
@@ -419,12 +504,16 @@ Async::Task<> AudioPlayerController::OnFailedAsync(PlayerError error) {
     reachability_->Doubt();
     player_->Expect(position);
     if (!playlist_) co_return co_await ExplainFailureAsync(error, token);
-    if (current_ && !co_await CanOpenAsync(*current_, token))
+    const bool isLate = current_ && error.cause == PlayerError::Cause::Late;
+    auto playable = isLate ? co_await TrackFinder::FindCopyAsync(*current_) : std::nullopt;
+    Async::ThrowIfCanceled(token);
+    if (current_ && !playable) playable = co_await WaitForPlayableAsync(*current_, token);
+    if (current_ && !playable)
         co_return Fail(Failure::ErrorCheckNetworkConnectionFailed,
                        PlayerError{PlayerError::Cause::ServerNotFound}.Reason(ServerName()));
-    if (current_ && failures_.triedAgain != current_) {
+    if (current_ && (playable->item != current_->item || failures_.triedAgain != current_)) {
         failures_.triedAgain = current_;  // it may only have been a lost connection
-        co_return co_await PlayTrackAsync(*current_, position);
+        co_return co_await PlayTrackAsync(*playable, position);
     }
     CurrentTrack other;
     if (co_await MayOthersPlayAsync(error, token)) other = co_await TryFindReplacementAsync(token);
@@ -433,8 +522,12 @@ Async::Task<> AudioPlayerController::OnFailedAsync(PlayerError error) {
     co_await PlayTrackAsync(*other, 0ms);
 }
 
+std::shared_ptr<TavuServer> AudioPlayerController::Server() const {
+    return playlist_ ? process_.serverManager->FindServer(playlist_->Definition().serverId) : nullptr;
+}
+
 QString AudioPlayerController::ServerName() const {
-    const auto server = playlist_ ? process_.serverManager->FindServer(playlist_->Definition().serverId) : nullptr;
+    const auto server = Server();
     return server ? server->name : QString();
 }
 

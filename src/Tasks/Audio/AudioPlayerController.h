@@ -6,6 +6,7 @@
 #include "TrackFinder.h"
 
 #include <Async/Lock.h>
+#include <Foundation/MediaDecision/StreamingBufferUnderflowDetectionLogic.h>
 
 namespace Tavu {
 
@@ -84,8 +85,14 @@ private:
     /// Opens a track without ending a pause.
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
-    /// Whether the track was downloaded, or its server can be reached; that may take as long as `patience_` allows.
-    Async::Task<bool> CanOpenAsync(TavuAudioTrack track, std::stop_token token);
+    /// The track, or its copy on this device while its server is away. None when neither can be played now.
+    Async::Task<CurrentTrack> FindPlayableAsync(TavuAudioTrack track, std::stop_token token);
+    /// The same, but waits for the server as long as `patience_` allows.
+    Async::Task<CurrentTrack> WaitForPlayableAsync(TavuAudioTrack track, std::stop_token token);
+    Async::Task<> TellOfLongWaitAsync(std::stop_token wait);
+    Async::Task<> WatchForStallsAsync(Time position, std::stop_token token);
+    void OnStalled(std::stop_token token);
+    Async::Task<> FindOtherSourceAsync(std::stop_token token);
     Async::Task<> CenterWindowAsync(TavuAudioTrack track, std::stop_token token);
     Async::Task<> PrepareNextTrackAsync(std::stop_token token);
     void ForgetNextTrack();
@@ -97,7 +104,9 @@ private:
     Async::Task<> OnFailedAsync(PlayerError error);
     Async::Task<bool> MayOthersPlayAsync(PlayerError error, std::stop_token token);
     Async::Task<> ExplainFailureAsync(PlayerError error, std::stop_token token);
-    /// The name of the playlist's server; empty when it is unknown.
+    /// The playlist's server; null when it is unknown.
+    std::shared_ptr<TavuNet::TavuServer> Server() const;
+    /// Its name; empty when it is unknown.
     QString ServerName() const;
     void ShowOnDesktop();
 
@@ -128,6 +137,8 @@ private:
     Async::Latest load_{Token()};
     Async::Latest play_{Token()};
     Async::Latest preparation_{Token()};
+    std::shared_ptr<StreamingBufferUnderflowDetectionLogic> stalls_;  ///< of the track that was opened last
+    std::optional<Async::Task<>> rescue_;                             ///< the answer to the last stall
 };
 
 }  // namespace Tavu

@@ -13,6 +13,9 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int MostAttempts = 10;
+/// `Patience::Seconds` ends after this time even when no attempt has failed quickly: a test of a server that does not
+/// answer at all takes several seconds.
+constexpr auto LongestImpatientWait = 10s;
 
 /// The pause before every attempt but the first. The pauses add up to 4.5 seconds or to more than 4 minutes.
 std::chrono::milliseconds GetPauseBefore(int attempt, ServerReachability::Patience patience) {
@@ -70,6 +73,7 @@ Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerCo
 Async::Task<bool> ServerReachability::WaitForServerConnectionAsync(Server server, std::stop_token token,
                                                                    Patience patience) {
     audioControllerLog.Debug("Checking for server connectivity...");
+    const auto start = clock_.Uptime();
     for (int attempt = 1; attempt <= MostAttempts; ++attempt) {
         if (attempt > 1) co_await clock_.DelayAsync(GetPauseBefore(attempt, patience), token);
         const bool isThere = co_await CheckServerConnectionAsync(server, token);
@@ -77,6 +81,7 @@ Async::Task<bool> ServerReachability::WaitForServerConnectionAsync(Server server
         if (isThere) co_return true;
         const auto connection = server->ActiveConnection();
         if (connection && connection->State() == ConnectionState::Unauthorized) patience = Patience::Seconds;
+        if (patience == Patience::Seconds && clock_.Uptime() - start >= LongestImpatientWait) break;
     }
     co_return false;
 }

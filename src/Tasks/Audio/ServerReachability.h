@@ -27,12 +27,12 @@ public:
     /// Whether the server can be reached. Keeps trying for this long.
     Async::Task<bool> WaitForServerConnectionAsync(Server server, std::stop_token token,
                                                    Patience patience = Patience::Seconds);
+    /// The same, but without another try.
+    Async::Task<bool> CheckServerConnectionAsync(Server server, std::stop_token token);
     /// To be called after a failure: the next check then tests the connections again.
     void Doubt() { lastNetworkType_.reset(); }
 
 private:
-    Async::Task<bool> CheckServerConnectionAsync(Server server, std::stop_token token);
-
     Process& process_;
     Async::Clock& clock_;
     /// At the last check; none when the next check has to test the connections.

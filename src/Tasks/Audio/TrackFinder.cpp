@@ -148,6 +148,18 @@ Async::Task<TrackFinder::Playlist> TrackFinder::CenterAsync(Playlist playlist, T
     }
 }
 
+Async::Task<TrackFinder::Track> TrackFinder::FindCopyAsync(TavuAudioTrack track) {
+    const auto copy = co_await GetLocallySyncedItemAsync(track.item);
+    if (!copy) co_return std::nullopt;
+    if (!copy->IsAccessible()) {
+        audioControllerLog.Warning("Not using locally synced media for {0} because not all parts have been transferred",
+                                   track.Title());
+        co_return std::nullopt;
+    }
+    if (track.Id()) copy->Set("playQueueItemID", track.item->Get("playQueueItemID"));
+    co_return TavuAudioTrack{copy, track.tag};
+}
+
 /// Loads a queue that no server keeps, in the order that the window shows.
 Async::Task<TrackFinder::Playlist> TrackFinder::GetLocalPlaylistAsync(Definition definition, Playlist before,
                                                                       TavuClient::Pointer client,
@@ -187,15 +199,10 @@ Async::Task<TrackFinder::Playlist> TrackFinder::GetWindowAsync(Definition defini
     const bool prefersCopies = Preferences::Current()->SyncPreferSyncedContentForPlayback();
     Tracks tracks;
     for (const auto& item : window->Children()) {
-        const auto copy = prefersCopies ? co_await GetLocallySyncedItemAsync(item) : nullptr;
+        const TavuAudioTrack track{item, GetAudioTag(*item)};
+        const Track copy = prefersCopies ? co_await FindCopyAsync(track) : std::nullopt;
         Async::ThrowIfCanceled(token);
-        const bool isWhole = copy && copy->IsAccessible();
-        if (copy && !isWhole)
-            audioControllerLog.Warning(
-                "Not using locally synced media for {0} because not all parts have been transferred", item->GetTitle());
-        // The copy takes the place of this entry.
-        if (isWhole) copy->Set("playQueueItemID", item->Get("playQueueItemID"));
-        tracks.push_back({isWhole ? copy : item, GetAudioTag(*item)});
+        tracks.push_back(copy.value_or(track));
     }
     co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks), window,
                                                                    center);

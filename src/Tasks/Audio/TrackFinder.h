@@ -25,6 +25,8 @@ public:
     Async::Task<Track> FindAsync(Playlist playlist, Track start, Step step, std::stop_token token);
     /// The part of a long queue around this track. Null when the server does not send it.
     Async::Task<Playlist> CenterAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token);
+    /// The same entry of the queue with the copy on this device. None when there is no whole copy.
+    static Async::Task<Track> FindCopyAsync(TavuAudioTrack track);
 
 private:
     using Client = TavuNet::TavuClient::Pointer;

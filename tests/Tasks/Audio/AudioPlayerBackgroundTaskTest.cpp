@@ -82,6 +82,24 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
                 .playQueueId = queue.Get<int>("playQueueID"),
                 .knownEntries = ToEntries(queue.Children())};
     }
+    QByteArray Get(const QString& path) const {
+        return Await(Await(TavuClient::FromServer(server.Identifier())->GetAsync(path))->ReadContentAsync(100 << 20));
+    }
+    void Keep(const QString& path, const QByteArray& content) const {
+        const QString copy = ServerPathToLocalPath(GetServerPath(server.Identifier()) + path);
+        QFile file(process.syncStorage->LocalPathToAbsoluteLocalPath(copy));
+        EXPECT_TRUE(QFileInfo(file).dir().mkpath(".") && file.open(QIODevice::WriteOnly));
+        EXPECT_EQ(file.write(content), content.size());
+    }
+    /// Puts the copy of a track into the sync storage. `change` may alter its description.
+    void Download(const TavuItem& track, const std::function<void(QByteArray&)>& change = [](auto&) {}) const {
+        const QByteArray copies = GetServerPath(server.Identifier()).toUtf8();
+        QByteArray description = Get(track.Address()).replace("\"/library/", "\"" + copies + "/library/");
+        change(description);
+        Keep(track.Address() + '/' + IndexFilename, Compress(description, ContentCoding::GZip));
+        Keep(FileOf(track), Get(FileOf(track)));
+    }
+    static QString FileOf(const TavuItem& track) { return track.Media().front()->Parts().front()->Get("key"); }
     template <class Request>
     bool Send(const TavuAudioPlayerAgentPlaylistDefinition& definition) {
         return Await(window->TrySendMessageAsync(Request{definition}));
@@ -150,27 +168,13 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowWants) {
 
 TEST_F(AudioPlayerBackgroundTaskTest, GoesOnFromTheServerWhenTheCopiesAreDeleted) {
     const auto client = TavuClient::FromServer(server.Identifier());
-    const QString copies = GetServerPath(server.Identifier());
-    const auto get = [&](const QString& path) {
-        return Await(Await(client->GetAsync(path))->ReadContentAsync(100 << 20));
-    };
-    const auto keep = [&](const QString& path, const QByteArray& content) {
-        QFile file(process.syncStorage->LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(copies + path)));
-        EXPECT_TRUE(QFileInfo(file).dir().mkpath(".") && file.open(QIODevice::WriteOnly));
-        EXPECT_EQ(file.write(content), content.size());
-    };
     const auto queue = MakeQueue("Night Bus");
     const auto& tracks = queue->Children();
-    const auto file = [&](std::size_t track) { return tracks[track]->Media().front()->Parts().front()->Get("key"); };
-    for (std::size_t track : {0, 1, 2, 3}) {
-        const QString address = tracks[track]->Address();
-        QByteArray description = get(address).replace("\"/library/", "\"" + copies.toUtf8() + "/library/");
-        if (track == 3) description.replace("albums/night-bus", "albums/low-tide");
-        keep(address + '/' + IndexFilename, Compress(description, ContentCoding::GZip));
-        keep(file(track), get(file(track)));
-    }
+    const auto file = [&](std::size_t track) { return FileOf(*tracks[track]); };
+    for (std::size_t track : {0, 1, 2}) Download(*tracks[track]);
+    Download(*tracks[3], [](QByteArray& text) { text.replace("albums/night-bus", "albums/low-tide"); });
     const QString cover = tracks[0]->Get("thumb");
-    keep(cover, get(cover));
+    Keep(cover, Get(cover));
     process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
     process.preferences->MusicPlayQueueKnownEntries.Reset();
     server.ClearLog();
@@ -668,6 +672,40 @@ TEST_F(LostServerTest, PlaysTheNextSongByItselfWhenItIsBack) {
     }
     for (const auto& failure : Told<AudioNews::Failure>()) ADD_FAILURE() << failure.text.toStdString();
     EXPECT_TRUE(Told<AudioNews::SkippedTracks>().empty());
+    EXPECT_EQ(Told<AudioNews::ServerLost>().size(), std::size(absences)) << "once for each silence";
+}
+
+/// The server disappears without a word: it takes requests, and never answers.
+TEST_F(LostServerTest, IsReplacedByTheCopiesOnThisDevice) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    for (std::size_t track : {0, 1, 2}) Download(*tracks[track]);
+    const auto isFromServer = [&](std::size_t track) { return !server.Log(FileOf(*tracks[track]).toUtf8()).empty(); };
+    server.Disturb(FileOf(*tracks[0]).toUtf8(), [](HttpAnswer& answer) { answer.haltAfter = 60'000; });
+    server.ClearLog();
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*tracks[0]));
+    EXPECT_TRUE(isFromServer(0));
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    ASSERT_TRUE(Eventually([&] { return window->Player().State() == State::Buffering; }));
+    const auto position = window->Player().Position();
+    EXPECT_TRUE(Later(200ms, [&] { return window->Player().State() == State::Playing; }));
+    EXPECT_GE(window->Player().Position(), position);
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
+    ASSERT_TRUE(Plays(*tracks[1]));
+    EXPECT_FALSE(isFromServer(1));
+
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
+    ASSERT_TRUE(Plays(*tracks[2])) << "without waiting for the test that tells that the server is back";
+    const auto attic = process.serverManager->FindServer(server.Identifier());
+    EXPECT_TRUE(Eventually([&] { return attic->IsAvailable(); }));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipPrevious{})));
+    ASSERT_TRUE(Plays(*tracks[1]));
+    EXPECT_TRUE(isFromServer(1));
+    EXPECT_TRUE(Told<AudioNews::Failure>().empty());
+    EXPECT_TRUE(Told<AudioNews::ServerLost>().empty());
 }
 
 /// Somebody who has pressed Next goes away with the player in his pocket. Who starts a song from silence waits for it.

@@ -406,6 +406,8 @@ void MusicPlayerFacet::Handle(const AudioNews::SkippedTracks& skipped) const {
                                        : tr("%1 songs can’t be played and were skipped").arg(count)});
 }
 
+void MusicPlayerFacet::Handle(const AudioNews::ServerLost& lost) const { Toast::Show({.content = lost.text}); }
+
 void MusicPlayerFacet::Handle(const AudioNews::Failure& failure) {
     const bool isDeleted = deleted_->Contains(dataSource_->NowPlayingItem());
     session_->OnFailed(isDeleted ? Trouble::Deletion : Trouble::Failure);

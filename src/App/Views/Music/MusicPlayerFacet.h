@@ -92,6 +92,7 @@ private:
     void Handle(const AudioNews::PlayQueue& queue);
     void Handle(const AudioNews::PingResponse& response);
     void Handle(const AudioNews::SkippedTracks& skipped) const;
+    void Handle(const AudioNews::ServerLost& lost) const;
     void Handle(const AudioNews::Failure& failure);
     void Handle(const AudioNews::ButtonPressed& pressed);
     // These are handled by `BackgroundMediaPlayer`, or by the code that awaits the answer.
