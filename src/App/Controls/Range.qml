@@ -9,6 +9,8 @@ Slider {
     property color tint: Theme.text
     property real keyStep: 0.1                 // how far one press of an arrow key moves the handle
 
+    signal endPassed(event: var)               // an arrow key was pressed that cannot move the handle any further
+
     // With a step size, `Slider` would also round the position under the pointer to whole steps.
     stepSize: pressed ? 0 : keyStep
 
@@ -19,13 +21,16 @@ Slider {
 
     // Replaces Qt's handling of these keys: with that, the slider stays pressed when it loses the focus before the key
     // is released.
-    function step(isUp: bool) {
+    function step(event: KeyEvent, isUp: bool) {
+        const before = value
         if (isUp !== mirrored) increase()
         else decrease()
         moved()
+        if (value === before && !event.isAutoRepeat) endPassed(event)
+        event.accepted = true
     }
-    Keys.onLeftPressed: step(false)
-    Keys.onRightPressed: step(true)
+    Keys.onLeftPressed: event => step(event, false)
+    Keys.onRightPressed: event => step(event, true)
 
     background: Rectangle {
         y: (range.height - height) / 2

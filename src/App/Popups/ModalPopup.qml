@@ -182,6 +182,9 @@ Popup {
         focusBefore = parent.Window.activeFocusItem
         if (focus) InputMode.ShowFocusForRemoteControl()
     }
+    // Most popups say which of their controls gets the focus. In the others, it is the one that the first arrow key would
+    // lead to.
+    onOpened: if (Theme.keyboardInUse && focused === view) TwoDimensionalKeyboardNavigation.Move(view, Qt.Key_Down)
     onAboutToHide: {
         if (focus) InputMode.ReturnFocus(focusBefore)
         else (focused as TextBox)?.finish()              // what is typed next replaces the text

@@ -26,6 +26,13 @@ FocusScope {
         if (isQueueShown && (open.activeFocus || cornerOpen.activeFocus)) close.forceActiveFocus(Qt.TabFocusReason)
         else if (!isQueueShown && queue.activeFocus) opener.forceActiveFocus(Qt.TabFocusReason)
     }
+    // For an arrow key that no control of one side has used: towards the queue, it leads to the song that plays or had
+    // the focus last, and from there back to the button that had it. Most buttons have no song beside them.
+    function cross(event: KeyEvent, side: Item, other: Item, isRight: bool) {
+        event.accepted = event.key === (isRight !== LayoutMirroring.enabled ? Qt.Key_Right : Qt.Key_Left) &&
+            !(event.modifiers & ~Qt.KeypadModifier) && stage.visible && queue.visible
+        if (event.accepted && !TwoDimensionalKeyboardNavigation.Move(side, event.key)) InputMode.EnterPart(other)
+    }
     readonly property real footHeight: stage.visible
         ? height - stage.y - column.y - (stage.isLow ? head.height : names.y)
         : 0
@@ -53,7 +60,7 @@ FocusScope {
         text: qsTr("Play an album, artist or song. The music continues while you browse.")
     }
 
-    Item {
+    FocusScope {
         id: stage
         // The cover's side, above the names or beside them. It is beside them where it would otherwise be narrower than
         // the buttons and not much larger; cover and names then share the width.
@@ -69,7 +76,9 @@ FocusScope {
             bottom: parent.bottom
             margins: Theme.narrow ? Theme.s4 : Theme.s5
         }
+        focus: true
         visible: !player.isEmpty && !(player.isTight && player.isQueueShown)
+        Keys.onPressed: event => player.cross(event, stage, lines, true)
 
         Column {
             id: column
@@ -371,6 +380,7 @@ FocusScope {
                         value: player.dataSource.volume
                         Accessible.name: qsTr("Volume")
                         onMoved: player.page.SetVolume(Math.round(value))
+                        onEndPassed: event => player.cross(event, stage, lines, true)
                     }
                     PlainText {
                         width: 28
@@ -414,6 +424,7 @@ FocusScope {
         }
         width: player.isTight ? parent.width - 2 * anchors.margins : 392
         visible: player.isQueueShown
+        Keys.onPressed: event => player.cross(event, queue, stage, false)
 
         Rectangle { anchors.fill: parent; radius: Theme.radiusLarge; color: Qt.rgba(0, 0, 0, 0.28) }
         PlainText {

@@ -15,17 +15,20 @@ protected:
         QObject::connect(filters.get(), &MediaFiltersDataSource::filtersChosen, window, [this] { ++choices; });
         filters->SetItem(Await(client->GetContainerAsync("/library/sections"))->Children()[0]);
         Await(filters->LoadFiltersAndSortsAsync(LibraryViewType::All, TavuNet::MetadataType::Movie));
-        popup = Async::Make<AdvancedFilteringPopup>(filters, "38 movies");
-        popup->buttonOriginPoint = {860, 60};
-        popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
-        static_cast<void>(popup->ShowAsync({}));
-        ASSERT_TRUE(Shows("Genre"));
+        Open();
     }
     void TearDown() override {
         popup->Close();
         EXPECT_TRUE(IsPageFree());
     }
 
+    void Open() {
+        popup = Async::Make<AdvancedFilteringPopup>(filters, "38 movies");
+        popup->buttonOriginPoint = {860, 60};
+        popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
+        static_cast<void>(popup->ShowAsync({}));
+        ASSERT_TRUE(Shows("Genre"));
+    }
     bool Shows(const QString& text) {
         return Eventually([&] { return IsShown(text); });
     }
@@ -73,6 +76,15 @@ TEST_F(AdvancedFilteringPopupTest, FiltersWithEveryChoice) {
 
     QTest::keyClick(window, Qt::Key_Down);
     EXPECT_EQ(window->activeFocusItem()->property("text"), "Year");
+}
+
+TEST_F(AdvancedFilteringPopupTest, ShowsWhereTheKeyboardIs) {
+    const auto focused = [&] { return window->activeFocusItem()->property("text").toString(); };
+    popup->Close();
+    ASSERT_TRUE(IsPageFree());
+    QTest::keyClick(window, Qt::Key_Down);  // the keyboard is in use
+    Open();
+    EXPECT_TRUE(Eventually([&] { return focused() == "Genre"; })) << focused().toStdString();
 }
 
 TEST_F(AdvancedFilteringPopupTest, SwitchesWhatIsOnOrOff) {

@@ -386,6 +386,30 @@ TEST_F(PlayQueueLinesTest, FollowsTheMusicUnlessTheUserIsElsewhere) {
     EXPECT_TRUE(isAround(40)) << "and is back";
 }
 
+TEST_F(PlayQueueLinesTest, IsBesideEveryButtonOfTheMusicPlayer) {
+    const auto songs = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=10"));
+    const auto queue = Await(Queues().CreatePlayQueueAsync({.container = songs, .origin = "test"}));
+    queue->SetSelectedItemId(queue->GetContainer()->Children().at(2)->PlayQueueItemId());
+    ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {})));
+    dynamic_cast<MusicPlayerPage&>(*PageNavigation::Current()).DataSource().ShowQueue(queue);
+    ASSERT_TRUE(Shows("Share"));
+    ASSERT_TRUE(Eventually([&] { return IsInSight(2); }));
+    const auto press = [&](Qt::Key key) {
+        QTest::keyClick(&Window(), key);
+        return Window().activeFocusItem();
+    };
+    QQuickItem* volume = Find("Mute")->nextItemInFocusChain();  // at its loudest
+    for (QQuickItem* last : {Find("Share"), volume}) {
+        last->forceActiveFocus();
+        EXPECT_EQ(press(Qt::Key_Right), Line(2));
+        EXPECT_EQ(press(Qt::Key_Left), last);
+    }
+    press(Qt::Key_Right);
+    EXPECT_EQ(press(Qt::Key_Down), Line(3));
+    press(Qt::Key_Left);
+    EXPECT_EQ(press(Qt::Key_Right), Line(3)) << "where the user was";
+}
+
 TEST_F(PlayQueueLinesTest, GoesOnUnderAHeldLine) {
     Queue();
     OpenPage();
