@@ -68,6 +68,18 @@ protected:
     QPoint HandleOf(int row) {
         return Line(row)->mapToScene({Line(row)->width() - 24, Line(row)->height() / 2}).toPoint();
     }
+    /// Where the "Remove" button of this row is once the list has stopped scrolling.
+    QPoint BinOf(int row) {
+        QPoint bin;
+        const auto rests = [&] {
+            QTest::qWait(50);
+            auto* line = Line(row);
+            const auto* button = line ? FindByText(line, "Remove from queue") : nullptr;
+            return button && std::exchange(bin, button->mapToScene({10, 10}).toPoint()) == bin;
+        };
+        EXPECT_TRUE(Eventually(rests));
+        return bin;
+    }
     void UseToken(const QString& token) {
         Manager().PrimaryServer()->ActiveConnection()->accessToken = token;
         Manager().Publish();
@@ -479,13 +491,8 @@ TEST_F(PlayQueueLinesTest, GoesOnWithoutWhatWasDeleted) {
 TEST_F(PlayQueueLinesTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     Queue();
     Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
-    ASSERT_TRUE(Shows("Remove from queue"));
+    const QPoint bin = BinOf(0);
     const QStringList order = Lines(List());
-    QPoint bin;
-    const auto rests = [&] {
-        return std::exchange(bin, Find("Remove from queue")->mapToScene({10, 10}).toPoint()) == bin;
-    };
-    ASSERT_TRUE(Eventually([&] { return QTest::qWait(50), rests(); })) << "the page has stopped moving";
     QTest::mouseMove(&Window(), bin);
     QTest::mouseMove(&Window(), bin + QPoint(2, 0));
     QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin);
@@ -499,12 +506,7 @@ TEST_F(PlayQueueLinesTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
 TEST_F(PlayQueueLinesTest, LosesOneLineToTwoClicksAndMoreToThree) {
     Queue(10);
     Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
-    ASSERT_TRUE(Shows("Remove from queue"));
-    QPoint bin;
-    const auto rests = [&] {
-        return std::exchange(bin, Find("Remove from queue")->mapToScene({10, 10}).toPoint()) == bin;
-    };
-    ASSERT_TRUE(Eventually([&] { return QTest::qWait(50), rests(); })) << "the page has stopped moving";
+    const QPoint bin = BinOf(11);  // the list opens with row 10 in its middle
     QTest::mouseMove(&Window(), bin + QPoint(0, 100));
     const int count = List().Items().Count();
     for (const int removed : {1, 1, 2, 3}) {
@@ -513,7 +515,7 @@ TEST_F(PlayQueueLinesTest, LosesOneLineToTwoClicksAndMoreToThree) {
         EXPECT_EQ(List().Items().Count(), count - removed);
         Window().grabWindow();
     }
-    const QPoint next(0, int(Find("Remove from queue")->parentItem()->parentItem()->height()));
+    const QPoint next(0, int(Line(11)->height()));
     QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin + next);
     EXPECT_EQ(List().Items().Count(), count - 4) << "the user has chosen another line";
 }
