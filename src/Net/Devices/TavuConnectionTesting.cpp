@@ -108,6 +108,12 @@ bool IsAnySecureOne(const TavuConnection& plain, Condition condition) {
     });
 }
 
+/// The token that requests over this connection may get; empty when there is none.
+QString AccessTokenFor(const TavuConnection& connection) {
+    const auto device = connection.Device();
+    return connection.accessToken.IsEmpty() && device ? device->GetAnyAccessToken() : connection.accessToken.Get();
+}
+
 bool MayAnswerSoon(const TavuConnection& connection) {
     return connection.State() == ConnectionState::Untested || connection.IsTesting();
 }
@@ -223,9 +229,10 @@ struct ConnectionTests {
         Container answer;
         ConnectionState state = ConnectionState::Unavailable;
         WrongAnswer wrongAnswer{};
+        const QString accessToken = AccessTokenFor(*connection);
         try {
-            const bool isTokenAtRisk = device && !isPlayer && !ProvesRecipient(connection->address) &&
-                                       !(connection->accessToken.IsEmpty() && device->GetAnyAccessToken().isEmpty());
+            const bool isTokenAtRisk =
+                device && !isPlayer && !ProvesRecipient(connection->address) && !accessToken.isEmpty();
             if (!isTokenAtRisk || co_await connection->IdentifyAsync(token)) {
                 const TavuClient client(connection, timeout);
                 answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
@@ -240,6 +247,11 @@ struct ConnectionTests {
             // Where plain http has just been forbidden, the request was refused here.
             if (!device || !IsForbidden(*device, *connection))
                 wrongAnswer = WrongAnswerIn(std::current_exception(), state);
+        }
+        // The answer was for the previous user, or for nobody, whose rights are not those of the present one.
+        if (accessToken != AccessTokenFor(*connection)) {
+            if (device && !device->Connections().contains(connection)) co_return nullptr;
+            co_return co_await Test(connection, force, token);
         }
         if (answer && state != ConnectionState::Available) {
             connectionLog.Warning("Not marking {0} {1} connection {2} as available",

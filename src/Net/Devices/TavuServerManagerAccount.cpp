@@ -51,6 +51,9 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
     Edit edit(*this);
     const bool wasThere = HasUser(myTavuAccount_);
     if (isOther) {
+        // Whether the next user may delete media, only the server can tell.
+        for (const Server& server : servers_)
+            server->capabilities.setFlag(ConnectionCapability::AllowMediaDeletion, false);
         PutTypedInServersAside();
         if (wasThere && !storedPrimaryServerId_.isEmpty())
             primaryServersOfAbsentUsers_.emplace_back(myTavuAccount_.id,

@@ -51,12 +51,12 @@ bool TavuServerManager::CanBePrimaryServer(const TavuServer& server) const {
 }
 
 /// The best server first: the user's own before those of others, full ones before small ones, and this device last.
-/// Among equals the family's server, then those that the account service lists before those that were typed in, and
-/// then the one whose connections changed last.
+/// Among equals the family's server, then those at home, then those that the account service lists before those that
+/// were typed in, and then the one whose connections changed last.
 PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) const {
     const auto rank = [&](const TavuServer& server) {
-        return std::tuple(OwnerOf(server), server.IsSecondary(), server.id != familyServerId_, WasTypedInByHand(server),
-                          LatestStateAge(server));
+        return std::tuple(OwnerOf(server), server.IsSecondary(), server.id != familyServerId_,
+                          !IsInLocalNetwork(server), WasTypedInByHand(server), LatestStateAge(server));
     };
     std::multimap<std::invoke_result_t<decltype(rank), const TavuServer&>, PrimaryServerFacts::Candidate> ranked;
     for (const Server& server : AllServers()) {
@@ -125,7 +125,10 @@ void TavuServerManager::SetPageOpen(bool isOpen) {
 
 void TavuServerManager::StorePrimaryServer(const QString& id) {
     storedPrimaryServerId_ = id;
-    if (!id.isEmpty() && !IsThisApplication(id)) familyServerId_ = id;
+    // A server outside the home is one user's choice. What is used while nobody is signed in is everybody's.
+    const Server server = FindServer(id);
+    const bool isForAll = (server && IsInLocalNetwork(*server)) || myTavuAccount_.id == MyTavuAccount::InvalidUserId;
+    if (isForAll && !id.isEmpty() && !IsThisApplication(id)) familyServerId_ = id;
 }
 
 /// The server to begin with the next time: nobody must wait for a chosen one that is gone for good.

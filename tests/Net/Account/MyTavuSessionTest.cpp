@@ -191,14 +191,14 @@ TEST_F(MyTavuSessionTest, IsNotFloodedByAServerWithThousandsOfAddresses) {
     EXPECT_LE(Find(attic)->Connections().size(), 100);
 }
 
-TEST_F(MyTavuSessionTest, FindsThePrimaryServerAgainForTheNextOfTheFamily) {
+TEST_F(MyTavuSessionTest, BeginsAtHomeForTheNextOfTheFamily) {
     SignIn("jane", "harbour");
     Discover();
     ASSERT_TRUE(manager.SetPrimaryServer(Find(cabin)));
     SwitchTo(1003);
     EXPECT_EQ(manager.PrimaryServer(), nullptr);
     Discover();
-    EXPECT_EQ(manager.PrimaryServer(), Find(cabin));
+    EXPECT_EQ(manager.PrimaryServer(), Find(attic)) << "the cabin is not in the home";
 
     SignIn("tom", "lantern");
     EXPECT_EQ(manager.PrimaryServer(), nullptr);

@@ -247,19 +247,25 @@ TEST(ServerManagerState, KeepsWhatEachUserChoseInALibrary) {
 
 TEST(ServerManagerState, BringsAllUsersBackToTheirOwnServer) {
     using enum AccountChange;
-    constexpr qint64 jane = 1001, tom = 1002, mia = 1003, nobody = MyTavuAccount::InvalidUserId;
+    constexpr qint64 jane = 1001, tom = 1002, mia = 1003, max = 2001, nobody = MyTavuAccount::InvalidUserId;
     constexpr auto thisDevice = "self";
     const struct {
         qint64 user;
         AccountChange change;
         QString sees, chooses;
     } visits[] = {
-        {jane, SignedIn, "attic", "cabin"},    {jane, Updated, "cabin", thisDevice},
-        {tom, Switched, "cabin", "attic"},  // the family's, whatever Jane sees now
-        {jane, Switched, thisDevice, "cabin"}, {tom, Switched, "attic", {}},
-        {mia, Switched, "attic", {}},          {jane, Switched, "cabin", {}},
-        {mia, Switched, "attic", thisDevice},  {nobody, SignedOut, "attic", {}},
-        {tom, SignedIn, "attic", {}},          {mia, Switched, thisDevice, {}},
+        // The cabin is not in the home, so whoever is new begins with the attic, whatever Jane chose.
+        {jane, SignedIn, "attic", "cabin"},
+        {tom, Switched, "attic", "cellar"},
+        {jane, Switched, "cabin", thisDevice},
+        {mia, Switched, "cellar", "attic"},  // the one at home that was used last
+        {jane, Switched, thisDevice, "cabin"},
+        {nobody, SignedOut, "attic", {}},
+        {max, SignedIn, "attic", "cabin"},
+        {tom, Switched, "cellar", thisDevice},
+        {mia, Switched, "attic", {}},
+        {tom, Switched, thisDevice, {}},
+        {jane, Switched, "cabin", {}},
     };
     TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = thisDevice});
     SetSelfServerPort(32500);
@@ -272,12 +278,14 @@ TEST(ServerManagerState, BringsAllUsersBackToTheirOwnServer) {
             auto search = home->BeginServerDiscovery();
             home->SetMyTavuAccount({.accessToken = isSignedIn ? "token" : "", .id = user}, change);
             // What somebody typed in is there first. Nobody owns it.
-            for (const QString id : {"cellar", "attic", "cabin"}) {
+            for (const QString id : {"cellar", "cabin", "attic"}) {
                 const auto way = Way(qPrintable("https://" + id + ".example"));
                 if (id == "cellar") way->typedInBy = nobody;
                 else way->origin = ConnectionOrigin::MyTavu;
                 way->ownership = ConnectionOwnership::Owned;
-                home->MergeConnection(std::make_shared<TavuServer>(id), way);
+                const auto server = std::make_shared<TavuServer>(id);
+                server->isOnOurNetwork = id != "cabin";
+                home->MergeConnection(server, way);
                 home->FindServer(id)->ActiveConnection()->SetConnectionState(ConnectionState::Available);
             }
             search.reset();

@@ -190,6 +190,44 @@ TEST_F(TavuConnectionTest, SharesTheTestThatRuns) {
     EXPECT_TRUE(server->Log().empty()) << "it has just worked";
 }
 
+/// When the user changes, a server is often heard in the network before the account service lists it.
+TEST_F(TavuConnectionTest, LearnsTheRightsOfThePresentUserOnly) {
+    enum Guests { MayDelete, AreRefused };
+    const struct {
+        const char *before, *now;
+        Guests guests;
+        bool mayDelete;
+    } cases[] = {
+        {"", "tom", MayDelete, false},
+        {"", "jane", AreRefused, true},
+        {"jane", "tom", AreRefused, false},
+        {"tom", "", MayDelete, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << "first '" << c.before << "', then '" << c.now << "'");
+        const auto server = Serve("127.0.0.2", false);
+        server->On("/", [guests = c.guests](const HttpRequest& request) {
+            const bool isKnown = request.target.contains("Token=");
+            const char* mayDelete = request.target.contains("tom") ? "0" : "1";
+            return HttpAnswer::Xml(
+                QByteArray("<MediaContainer machineIdentifier='attic' allowMediaDeletion='") + mayDelete + "'/>",
+                isKnown || guests == MayDelete ? 200 : 401);
+        });
+        server->Disturb("/", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        const auto connection = Add(server->Url());
+        connection->accessToken = QString(c.before);
+        const auto test = connection->TestConnectionAsync(TestForce::Always, {});
+        ASSERT_TRUE(Eventually([&] { return !server->Log("/").empty(); }));
+        connection->accessToken = QString(c.now);
+        const auto joined = connection->TestConnectionAsync(TestForce::Always, {});
+        server->Release();
+        EXPECT_TRUE(Await(joined));
+        EXPECT_EQ(connection->State(), Available);
+        EXPECT_EQ(attic->capabilities.testFlag(ConnectionCapability::AllowMediaDeletion), c.mayDelete);
+        attic->RemoveConnection(connection);
+    }
+}
+
 TEST_F(TavuConnectionTest, TellsRefusalsFromSilence) {
     auto server = Serve("127.0.0.1", false);
     const auto connection = Add(Outside(*server));

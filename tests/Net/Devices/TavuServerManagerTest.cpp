@@ -329,6 +329,22 @@ TEST_F(TavuServerManagerTest, TakesThisDeviceUntilThereIsAServer) {
     SetSelfServerPort({});
 }
 
+TEST_F(TavuServerManagerTest, LeavesNobodyTheRightToDeleteOfTheUserBefore) {
+    Merge("attic", Way("https://attic.example", ConnectionOrigin::Manual))->capabilities =
+        ConnectionCapability::AllowMediaDeletion | ConnectionCapability::Hubs;
+    const auto capabilities = [&](const TavuNet::MyTavuAccount& next, AccountChange change) {
+        manager.SetMyTavuAccount(next, change);
+        const auto attic = TavuServerManager::Published()->FindServer("attic");
+        return attic ? attic->capabilities : ConnectionCapability::Unknown;
+    };
+    EXPECT_EQ(capabilities({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn), ConnectionCapability::Hubs);
+    manager.FindServer("attic")->capabilities.setFlag(ConnectionCapability::AllowMediaDeletion);
+    EXPECT_EQ(capabilities({.accessToken = "mia-1", .id = 1003, .isRestricted = true}, AccountChange::Switched),
+              ConnectionCapability::Unknown)
+        << "she does not get this server";
+    EXPECT_EQ(capabilities({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched), ConnectionCapability::Hubs);
+}
+
 TEST_F(TavuServerManagerTest, StaysWithItsPrimaryServerWhenTheUserSignsIn) {
     Merge("cabin", Way("https://cabin.example"));
     const auto attic = Merge("attic", Way("https://attic.example"));
