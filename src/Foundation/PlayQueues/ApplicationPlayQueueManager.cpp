@@ -166,8 +166,10 @@ QString ApplicationPlayQueueManager::KeeperOf(const PlayQueue& queue) const {
 
 void ApplicationPlayQueueManager::Remember(const Queue& queue) {
     const QString entries = queue->IsLocal() ? QString() : ToEntries(queue->GetContainer()->Children());
-    preferences_.SetLastPlayQueue(
-        queue->Type(), {KeeperOf(*queue), queue->Id(), queue->SelectedItemId(), queue->HasBeenEdited(), entries});
+    // In the next run, other music may replace this music without a question: nobody remembers what he had changed.
+    const bool isProtected = queue->HasBeenEdited() && (queue->IsLocal() || queue->Type() != MediaType::Music);
+    preferences_.SetLastPlayQueue(queue->Type(),
+                                  {KeeperOf(*queue), queue->Id(), queue->SelectedItemId(), isProtected, entries});
     StorePlayQueue(queue->Type(), queue);
 }
 

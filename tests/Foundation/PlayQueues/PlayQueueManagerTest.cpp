@@ -120,6 +120,20 @@ TEST_F(PlayQueueManagerTest, GoesOnAfterARestart) {
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), restored) << "who signs in again goes on with what he plays";
 }
 
+TEST_F(PlayQueueManagerTest, LetsEditedMusicBeReplacedInTheNextRun) {
+    Open(server);
+    const auto client = TavuClient::FromPrimaryServer();
+    const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"));
+    for (const auto& list : {Season(1), Await(client->GetContainerAsync(albums->Children().front()->Address()))}) {
+        const Queue queue = Play(list, 0);
+        EXPECT_TRUE(Await(queues->DeletePlayQueueItemAsync(queue, IdAt(queue, 1)))->HasBeenEdited());
+    }
+    Restart();
+    Await(queues->InitializeAsync());
+    EXPECT_TRUE(queues->GetPlayQueue(MediaType::Video)->HasBeenEdited());
+    EXPECT_FALSE(queues->GetPlayQueue(MediaType::Music)->HasBeenEdited());
+}
+
 TEST_F(PlayQueueManagerTest, IsRestoredOnceHoweverManyAsk) {
     Open(server);
     const Queue queue = Play(Season(1), 0);

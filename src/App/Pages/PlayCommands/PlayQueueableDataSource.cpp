@@ -353,13 +353,16 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
     std::vector tiles(selection_->begin(), selection_->end());
     // Each item is inserted right after the one that plays, so the last one comes first.
     if (place == Place::Next) std::ranges::reverse(tiles);
+    // Items that were added are deselected, so that a second attempt after a failure adds nothing twice. Until then,
+    // other commands find the whole selection.
+    std::vector<BindableBase*> added;
+    const auto end = qScopeGuard([&] { selection_->Deselect(added); });
     const auto upNext = co_await ObtainUpNextAsync(*type);
     for (const auto& tile : tiles) {
         if (const Item item = ItemOf(tile))
             co_await PlayQueueManager::Get()->AddToPlayQueueAsync(upNext.queue, item,
                                                                   source_.IsUnwatchedFilterEnabled(), place);
-        // Items that were added are deselected, so that a second attempt after a failure adds nothing twice.
-        if (selection_->Contains(*tile)) selection_->Toggle(*tile);
+        added.push_back(tile.get());
     }
     OpenPlayer();
 }

@@ -58,8 +58,7 @@ Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
     const auto now = [] { return Async::Clock::Current().Uptime(); };
     if (marked_ && now() - marked_->time < longestSecondClick) co_return;
     if (std::exchange(isMarking_, true)) co_return;  // the server would count each request as a viewing
-    const auto former = std::exchange(marked_, {});
-    Marked marked{.isWatched = isWatched};
+    auto marked = marked_ && now() - marked_->time < timeToTakeBack ? *marked_ : Marked();
     const auto end = qScopeGuard([&] {
         isMarking_ = false;
         marked.time = now();
@@ -67,13 +66,13 @@ Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
     });
     const UserSession user;
     Items items = co_await GetLeafItemsAsync();
-    const bool isTakenBack = former && former->isWatched != isWatched && !former->episodes.isEmpty() &&
-                             now() - former->time < timeToTakeBack;
-    std::erase_if(items, [&](const auto& item) {
-        return !CanSetWatched(*item, isWatched) || (isTakenBack && !former->episodes.contains(item->Get("ratingKey")));
-    });
-    if (!isTakenBack)
+    std::erase_if(items, [&](const auto& item) { return !CanSetWatched(*item, isWatched); });
+    const auto isOther = [&](const auto& item) { return !marked.episodes.contains(item->Get("ratingKey")); };
+    if (std::ranges::all_of(items, isOther)) {
+        marked.episodes.clear();
         for (const auto& item : items) marked.episodes << item->Get("ratingKey");
+    }
+    std::erase_if(items, isOther);
     co_await SetItemsWatchedAsync(items, isWatched, user);
     OnPropertiesChanged();
 }

@@ -24,16 +24,17 @@ public:
     /// running, nor for a moment after a show or season was marked: the opposite command has taken the place of the
     /// first one by then, and a second click may have been meant for that. For half a minute, the opposite command
     /// takes the first one back: only the episodes that it has marked change, so that nobody loses track of what he has
-    /// seen. Fails with a `TavuException`; episodes that were marked before the failure stay marked.
+    /// seen. Fails with a `TavuException`; episodes that were marked before the failure stay marked, and the next call
+    /// goes on with the others or takes them back.
     Async::Task<> MarkWatchedAsync(bool isWatched);
 
 private:
     using Items = TavuNet::TavuContainer::Items;
 
-    /// What the last call has done with a show or season.
+    /// What a call has done with a show or season. The following ones change only these episodes, either way, while any
+    /// of them is left to change.
     struct Marked {
-        bool isWatched = false;
-        QSet<QString> episodes = {};          ///< their rating keys; empty when it has taken back the call before
+        QSet<QString> episodes = {};          ///< their rating keys
         std::chrono::milliseconds time = {};  ///< by the clock's `Uptime`
     };
 

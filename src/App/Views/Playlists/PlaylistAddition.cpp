@@ -49,7 +49,7 @@ Async::Task<> PlaylistAddition::AddToAsync(Item playlist) {
         co_await SendRestAsync(playlist);
     } catch (const std::exception&) {
         Trace().Failed("adding items to playlist");
-        Show(false, FailureText());
+        End(FailureText());
     }
 }
 
@@ -60,7 +60,7 @@ Async::Task<> PlaylistAddition::CreateAsync(QString title) {
         co_await SendRestAsync(created_);
     } catch (const std::exception&) {
         Trace().Failed("creating playlist {0}", title);
-        Show(false, FailureText());
+        End(FailureText());
     }
 }
 
@@ -75,7 +75,7 @@ Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
     created_ = FirstOf(answer);
     if (!created_) throw TavuException(tr("Something went wrong. Please try again."));
     SetPlaylist(KeyOf(created_));
-    OnNextTaken();
+    ++takenCount_;
     auto* events = EventManager::Current();
     emit events->playlistCreated();
 }
@@ -86,11 +86,11 @@ Async::Task<> PlaylistAddition::SendRestAsync(Item playlist) {
     SetPlaylist(KeyOf(playlist));
     while (takenCount_ < pieces_.size()) {
         const auto answer = co_await PlayQueueClient(client_()).AddToPlaylistAsync(*playlist, NextContent());
-        OnNextTaken();
+        ++takenCount_;
         if (const Item changed = FirstOf(answer)) playlist = changed;
     }
     result_ = playlist;
-    Show(false, {});
+    End({});
     emit completed();
 }
 
@@ -103,9 +103,13 @@ void PlaylistAddition::SetPlaylist(const ItemKey& playlist) {
     if (std::exchange(playlist_, playlist) != playlist) takenCount_ = 0;
 }
 
-void PlaylistAddition::OnNextTaken() {
-    const auto& tile = pieces_[takenCount_++].tile;
-    if (tile && content_.selection->Contains(*tile)) content_.selection->Toggle(*tile);
+/// Deselects what was added. That is not done earlier, because the user may have closed the popup and begun something
+/// else with the whole selection.
+void PlaylistAddition::End(const QString& errorText) {
+    std::vector<BindableBase*> taken;
+    for (std::size_t i = 0; i < takenCount_; ++i) taken.push_back(pieces_[i].tile.get());
+    if (content_.selection) content_.selection->Deselect(taken);
+    Show(false, errorText);
 }
 
 void PlaylistAddition::Show(bool isBusy, const QString& errorText) {

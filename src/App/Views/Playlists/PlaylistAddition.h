@@ -65,7 +65,7 @@ private:
     /// Starts again with the first piece, unless the last attempt was for the same playlist.
     void SetPlaylist(const ItemKey& playlist);
     TavuNet::PlayQueueClient::LibraryContent NextContent() const;
-    void OnNextTaken();
+    void End(const QString& errorText);
     void Show(bool isBusy, const QString& errorText);
 
     const PlaylistContent content_;

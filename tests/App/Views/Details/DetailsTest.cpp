@@ -612,6 +612,26 @@ TEST_F(DetailsTest, MarksASeasonOnceForTwoPresses) {
     EXPECT_EQ(server.Log("/:/unscrobble").size(), 8);
 }
 
+TEST_F(DetailsTest, TakesBackAllThatWasMarkedInTwoAttempts) {
+    const auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
+    auto& status = Open<SeasonPage>(show.DataSource().Items()[1]->Item()).DataSource().WatchedStatus();
+    for (const auto& [isWatched, order] : {std::pair(true, "/:/scrobble"), {false, "/:/unscrobble"}}) {
+        const auto answers = std::make_shared<std::atomic<int>>();
+        server.ClearLog();
+        server.Disturb(order, [answers](HttpAnswer& answer) {
+            if (++*answers > 3) answer.status = 403;
+        });
+        EXPECT_THROW(Await(status.MarkWatchedAsync(isWatched)), TavuNet::TavuException);
+        server.EndDisturbances();
+        program->clock.Advance(std::chrono::seconds(2));
+        Await(status.MarkWatchedAsync(isWatched));
+        program->clock.Advance(std::chrono::seconds(2));
+        std::set<QByteArray> episodes;
+        for (const HttpRequest& request : server.Log(order)) episodes.insert(request.target);
+        EXPECT_EQ(episodes.size(), 5) << order;
+    }
+}
+
 TEST_F(DetailsTest, ForgetsAFilmThatWasDeleted) {
     auto& page = Open<MoviePage>(Find("/library/sections/1/all", "Dust Choir"));
     emit Button(page, "delete").triggered({});

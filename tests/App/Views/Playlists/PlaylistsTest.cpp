@@ -75,7 +75,8 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
     ASSERT_TRUE(Eventually(isAtSong));
     std::atomic count = 0;
     server.On("PUT /playlists/*/items", [&](const HttpRequest&) {
-        return ++count == 2 ? HttpAnswer{.status = 500} : HttpAnswer::Xml("<MediaContainer/>");
+        return ++count == 2 ? HttpAnswer{.status = 500, .late = HttpAnswer::untilReleased}
+                            : HttpAnswer::Xml("<MediaContainer/>");
     });
 
     Press("Add Selected to Playlist");
@@ -89,6 +90,9 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
     Type("Mix");
     EXPECT_FALSE(IsShown("The playlist name cannot be empty")) << "typing removes the error";
     QTest::keyClick(&Window(), Qt::Key_Return);
+    ASSERT_TRUE(Eventually([&] { return count == 2; }));
+    EXPECT_EQ(selection.Count(), 3) << "another command means all of them";
+    server.Release();
     ASSERT_TRUE(Shows("Add missing items"));
     TakeFinishedPicture("playlist-create");
     EXPECT_EQ(selection.Count(), 1);
