@@ -1072,6 +1072,31 @@ TEST_F(PlayThereTest, MusicOfASlideShowGoesOnHereWhenThePlayerStopsIt) {
     Await(AwaitAndIgnoreCancellation(run));
 }
 
+TEST_F(PlayThereTest, MusicOfASlideShowGoesOnHereWhenThePlayerKeepsItsOwn) {
+    std::stop_source end;
+    const auto run = PlayMusicHereAsync(&program->process, end.get_token());
+    const auto isMusicHere = [] { return IMusicPlayer::Current()->IsPlaying(); };
+    const auto songs = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(AlbumOf("Salt Hymns")));
+    const auto other = CreateRemoteControlClient(player, MediaType::Music);
+    Await(other->PlayMediaAsync(nullptr, songs->Children().front(), other->GetNextCommandId()));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually(isMusicHere));
+    Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
+    ASSERT_TRUE(Eventually(
+        [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
+
+    LogExceptionIfFaulted(Players().SubscribeAsync(player));
+    ASSERT_TRUE(Shows("Den is currently playing other media. Play this anyway?"));
+    ASSERT_TRUE(Eventually([&] { return !isMusicHere(); }));
+    Press("Cancel");
+    EXPECT_TRUE(Eventually([] { return !Players().Player(); }));
+    EXPECT_TRUE(Eventually(isMusicHere));
+    EXPECT_TRUE(PageAs<PhotoGalleryPage>());
+    EXPECT_EQ(Count("stop"), 0);
+    end.request_stop();
+    Await(AwaitAndIgnoreCancellation(run));
+}
+
 TEST_F(PlayThereTest, APhotoIsOpenedHereWhileMusicPlaysThere) {
     const QString list = "/library/sections/5/all?type=13";
     Await(Players().SubscribeAsync(player));
