@@ -6,6 +6,7 @@
 
 #include <App/Window/AcceleratorDispatcher.h>
 #include <App/Window/GamePadKeys.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/Pages/IPageBase.h>
 #include <Foundation/Pages/IRemoteControlTarget.h>
@@ -17,6 +18,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QKeyEvent>
 
@@ -126,8 +128,8 @@ bool IsPaused(MediaType type) {
 
 /// While music plays, or a video on the selected player, the key for Play and Pause pauses it, also on the page of a
 /// film, which it would start otherwise, and over photos, whose slideshow has the keys of player pages. The next press
-/// on that page lets it continue. In the preferences, users can choose that this key is for what they have selected.
-/// Returns none when the page decides.
+/// on that page lets it continue, unless something else was started since. In the preferences, users can choose that
+/// this key is for what they have selected. Returns none when the page decides.
 Target::Type FindMeant(const MediaShortcut& shortcut, const RemoteControlTarget& page, MediaKeys::Paused& paused) {
     const bool isPlayer = page.IsMusicPlayerPage() || page.Rules().own.Has(PlayerOrder::SetVolume());
     if (&shortcut.command != &MediaCommands::toggle || shortcut.where == Where::OnPlayerPages || isPlayer ||
@@ -193,6 +195,7 @@ MediaKeys::MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls&
         const MediaCommand setVolume{"Volume", "SetVolumeAsync", PlayerOrder::SetVolume{volume}};
         TavuNet::LogExceptionIfFaulted(CarryOutAsync(setVolume, MediaWidget::TypeOnDesktop()));
     });
+    Platform::Listen(EventManager::Current(), &EventManager::playRequested, this, [this] { paused_ = {}; });
 }
 
 bool MediaKeys::OnKey(const QKeyEvent& event) {

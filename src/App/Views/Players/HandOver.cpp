@@ -15,7 +15,6 @@
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/RemoteControl/RemoteControlClient.h>
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/Listen.h>
@@ -271,14 +270,14 @@ void HandOver::HandOverTo(const Player& player, const Async::Deferral& deferral)
 Async::Task<> HandOver::ResumeUnlessTakenOverAsync(Async::Task<bool> handOver, PlayQueuePageNavigationParams music,
                                                    MediaType last, std::stop_token selection) {
     try {
+        co_await handOver.Ended();  // "Cancel" may end the selection, and still counts
         if (!co_await handOver) music_->Obey(PlayerOrder::Play());
         else if (last != MediaType::Music && co_await HasMusicGivenWayAsync(last, selection))
             co_await ContinueMusicHereAsync(music, selection);
     } catch (const std::exception&) {
         // The failure is in the log already. After the application has closed, nothing begins to play.
         if (Token().stop_requested()) co_return;
-        const bool isLost = selection.stop_requested() && IsOperationCanceledException(std::current_exception());
-        if (isLost && !remoteMusic_->IsWanted())  // otherwise the user is asked whether to continue here
+        if (selection.stop_requested() && !remoteMusic_->IsWanted())  // otherwise the user is asked
             music_->Obey(PlayerOrder::Play());
     }
 }

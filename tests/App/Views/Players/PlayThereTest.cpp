@@ -739,6 +739,29 @@ TEST_F(PlayThereTest, TheMediaKeysAreForTheMusicHereWhileThePlayerKeepsItsFilm) 
     Await(AwaitAndIgnoreCancellation(run));
 }
 
+TEST_F(PlayThereTest, TheKeyThatHasPausedMusicPausesAFilmThatWasStartedSince) {
+    std::stop_source end;
+    const auto run = PlayMusicHereAsync(&program->process, end.get_token());
+    const auto isMusicHere = [] { return IMusicPlayer::Current()->IsPlaying(); };
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually(isMusicHere));
+    Await(NavigateByItemAsync(Page(), films->Children()[3]));
+    QTest::keyClick(&Window(), Qt::Key_MediaPlay);
+    ASSERT_TRUE(Eventually([&] { return !isMusicHere(); }));
+
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Shows("Pause"));
+    Page().GoBack();
+    ASSERT_TRUE(Eventually([] { return PageAs<MoviePage>(); }));
+    QTest::keyClick(&Window(), Qt::Key_MediaPlay);
+    EXPECT_TRUE(Eventually([] { return Players().LastTimeline()->video->playState == TimelineState::Paused; }));
+    EXPECT_FALSE(isMusicHere());
+    end.request_stop();
+    Await(AwaitAndIgnoreCancellation(run));
+}
+
 /// The player reports the video until it has carried out the command, which may be long after the page was closed.
 TEST_F(PlayThereTest, AShowIsControlledWhileThePlayerCountsDownToTheNextEpisode) {
     Await(Players().SubscribeAsync(player));
@@ -1045,6 +1068,31 @@ TEST_F(PlayThereTest, MusicOfASlideShowGoesOnHereWhenThePlayerStopsIt) {
         const auto* button = Find("Now playing");
         return button && button->property("modelData").value<Command*>()->IsToggled();
     })) << "the music can be paused there";
+    end.request_stop();
+    Await(AwaitAndIgnoreCancellation(run));
+}
+
+TEST_F(PlayThereTest, MusicOfASlideShowGoesOnHereWhenThePlayerKeepsItsOwn) {
+    std::stop_source end;
+    const auto run = PlayMusicHereAsync(&program->process, end.get_token());
+    const auto isMusicHere = [] { return IMusicPlayer::Current()->IsPlaying(); };
+    const auto songs = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(AlbumOf("Salt Hymns")));
+    const auto other = CreateRemoteControlClient(player, MediaType::Music);
+    Await(other->PlayMediaAsync(nullptr, songs->Children().front(), other->GetNextCommandId()));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually(isMusicHere));
+    Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
+    ASSERT_TRUE(Eventually(
+        [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
+
+    LogExceptionIfFaulted(Players().SubscribeAsync(player));
+    ASSERT_TRUE(Shows("Den is currently playing other media. Play this anyway?"));
+    ASSERT_TRUE(Eventually([&] { return !isMusicHere(); }));
+    Press("Cancel");
+    EXPECT_TRUE(Eventually([] { return !Players().Player(); }));
+    EXPECT_TRUE(Eventually(isMusicHere));
+    EXPECT_TRUE(PageAs<PhotoGalleryPage>());
+    EXPECT_EQ(Count("stop"), 0);
     end.request_stop();
     Await(AwaitAndIgnoreCancellation(run));
 }
