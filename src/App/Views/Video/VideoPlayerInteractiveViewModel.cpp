@@ -1,5 +1,7 @@
 #include "VideoPlayerInteractiveViewModel.h"
 
+#include <Foundation/Preferences/Preferences.h>
+
 namespace Tavu {
 
 using namespace std::chrono_literals;
@@ -50,9 +52,14 @@ void VideoPlayerInteractiveViewModel::Hide() {
     SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
 }
 
+std::chrono::seconds VideoPlayerInteractiveViewModel::TimeToHide() const {
+    if (menu_ == Menu::Choices) return ReadingTime;
+    if (menu_ == Menu::Chosen) return ChosenTime;
+    return Preferences::Current()->RemoteControlFriendlyInterface() ? RemoteAutoHideInterval : AutoHideInterval;
+}
+
 Async::Task<> VideoPlayerInteractiveViewModel::HideLaterAsync(std::stop_token token) {
-    const auto time = menu_ == Menu::Choices ? ReadingTime : menu_ == Menu::Chosen ? ChosenTime : AutoHideInterval;
-    co_await Async::Clock::Current().DelayAsync(time, token);
+    co_await Async::Clock::Current().DelayAsync(TimeToHide(), token);
     if (!IsPlaying() || menu_ == Menu::Popup || IsScrubbing()) co_return;
     // The choices close with the controls, which is no input of the user.
     if (std::exchange(menu_, Menu::None) != Menu::None) choicesClosedAt_ = Async::Clock::Current().Uptime();

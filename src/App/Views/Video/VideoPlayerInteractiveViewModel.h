@@ -25,6 +25,8 @@ class VideoPlayerInteractiveViewModel : public Tavu::VideoControls, private QAcc
 public:
     /// How long the controls stay visible after the last input.
     static constexpr std::chrono::seconds AutoHideInterval{3};
+    /// The same in remote control mode, where it takes several key presses to reach a button.
+    static constexpr std::chrono::seconds RemoteAutoHideInterval{6};
     /// The same while the choices of quality, audio and subtitles are open, which take longer to read.
     static constexpr std::chrono::seconds ReadingTime{30};
     /// The same after one of them was chosen: long enough to see its tick, and to go on to another one.
@@ -79,6 +81,7 @@ private:
     }
     void FollowPlayer();
     void OnChanged();
+    std::chrono::seconds TimeToHide() const;
     Async::Task<> HideLaterAsync(std::stop_token token);
 
     const std::shared_ptr<VideoPlayerFacet> facet_;

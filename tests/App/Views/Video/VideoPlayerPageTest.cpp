@@ -151,6 +151,15 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
 
+TEST_F(VideoPlayerPageTest, ControlsWaitLongerForARemoteControl) {
+    program->process.preferences->RemoteControlFriendlyInterface.Set(true);
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    program->clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
+    Async::Home::Settle();
+    EXPECT_TRUE(IsSeen(Find("Pause")));
+    WaitForControlsToGo();
+}
+
 TEST_F(VideoPlayerPageTest, SeeksFurtherAfterALook) {
     QTest::keyClick(&Window(), Qt::Key_Up);
     const QQuickItem* timeLine = Window().activeFocusItem();
