@@ -191,8 +191,7 @@ FocusScope {
             anchors { left: parent.left; right: parent.right; top: parent.top }
             running: shell.pageState === ShellRefresh.Loading || shell.pageState === ShellRefresh.Refreshing ||
                 (shell.chrome?.progressBar.isBusy ?? false)
-                || (warning.visible && !warning.hasLibraries &&        // with media to choose from, the search is quiet
-                    (shell.dataSource.refresh.isSearching || warning.servers.isDiscoveryInProgress))
+                || (warning.visible && !warning.hasLibraries && warning.isSearching)  // quiet with media to choose from
         }
         LoadFailure {
             id: failure
@@ -204,6 +203,7 @@ FocusScope {
         PageMessage {
             id: warning
             readonly property ServerChoice servers: shell.dataSource.servers
+            readonly property bool isSearching: shell.dataSource.refresh.isSearching || servers.isDiscoveryInProgress
             readonly property bool isDiskMissing: shell.pageState === ShellRefresh.NoDisk
             readonly property bool hasLibraries: shell.pageState === ShellRefresh.ThisDevice
             readonly property bool isOthersContent: shell.pageState === ShellRefresh.OthersContent
@@ -271,7 +271,7 @@ FocusScope {
             } : {
                 glyph: "hdd-stack",
                 title: isThisDevice && !servers.isStandIn ? qsTr("Nothing on this device yet")
-                    : shell.dataSource.refresh.isSearching ? qsTr("No server found yet") : qsTr("No server found"),
+                    : isSearching ? qsTr("No server found yet") : qsTr("No server found"),
                 text: canSignIn ? qsTr("Sign in to see your servers, or add one by its address.")
                     : qsTr("Servers on your network appear automatically. Add others by their address."),
                 buttons: [add, signIn ?? refresh]
