@@ -117,6 +117,24 @@ TEST_F(WindowedItemsTest, KeepsItsPlaceWhenTheServerHasOtherItems) {
     EXPECT_TRUE(Eventually([&] { return FilmAt(*items, 1'008) == film; }));
 }
 
+TEST_F(WindowedItemsTest, GoesOnWhenTheListEndsBeforeWhatPeopleLookAt) {
+    const auto items = Make("/library/sections/1/all");
+    const QAbstractItemModelTester rules(items.get());
+    bool isRefuted = false;
+    QObject::connect(items.get(), &WindowedItems::windowsRefuted, &context, [&] { isRefuted = true; });
+    Await(items->LoadMoreItemsAsync());
+    const int count = items->Count();
+    items->rowsInView = 3;
+    items->endOfView = count;
+    const int film = FilmAt(*items, count - 1);
+    for (int row = 0; row < count - 5; ++row)
+        Await(client->DeleteAsync("/library/metadata/" + QString::number(FilmAt(*items, row))));
+    Await(items->RefreshAsync({}));
+    EXPECT_FALSE(isRefuted);
+    EXPECT_EQ(items->Count(), 5);
+    EXPECT_EQ(FilmAt(*items, 4), film);
+}
+
 TEST_F(WindowedItemsTest, TellsOfAServerThatSendsOtherWindows) {
     server.On("/short",
               HttpAnswer::Xml(R"(<MediaContainer totalSize="500"><Video type="movie" key="/1"/></MediaContainer>)"));
