@@ -8,9 +8,6 @@ namespace Tavu {
 
 namespace {
 
-/// Ctrl+A in a library of 50,000 films must not load all of them.
-constexpr int mostRowsToLoad = 1'000;
-
 template <class Object>
 std::shared_ptr<Object> Share(Object& object) {
     return {std::const_pointer_cast<void>(object.KeepAlive()), &object};
@@ -35,25 +32,24 @@ void SelectedItems::Toggle(BindableBase& object) {
 
 void SelectedItems::SelectRows(ListModel& list, int first, int last) {
     load_.End();
-    const int missing = SelectLoadedRows(list, first, last);
-    if (missing > 0 && missing <= mostRowsToLoad)
+    if (!SelectLoadedRows(list, first, last))
         TavuNet::LogExceptionIfFaulted(
             LoadAndSelectAsync(Share(list), list.index(first), list.index(last), load_.Begin()));
 }
 
-int SelectedItems::SelectLoadedRows(const ListModel& list, int first, int last) {
+bool SelectedItems::SelectLoadedRows(const ListModel& list, int first, int last) {
     std::unordered_set<const BindableBase*> selected;
     for (const Pointer& object : *this) selected.insert(object.get());
     std::vector<Pointer> added;
-    int missing = 0;
+    bool areAllLoaded = true;
     for (int row = first; row <= last; ++row) {
         BindableBase* object = list.IsLoaded(row) ? list.ObjectAt(row) : nullptr;
-        if (!object) ++missing;
+        if (!object) areAllLoaded = false;
         else if (selected.insert(object).second) added.push_back(Share(*object));
         else if (!added.empty()) Insert(RowOf(*object), std::exchange(added, {}));
     }
     Append(std::move(added));
-    return missing;
+    return areAllLoaded;
 }
 
 Async::Task<> SelectedItems::LoadAndSelectAsync(std::shared_ptr<ListModel> list, QPersistentModelIndex first,

@@ -22,14 +22,14 @@ public:
     /// Selects the object, or deselects it.
     void Toggle(BindableBase& object);
     /// Selects the rows from `first` to `last` of a list, in this order, also when one of them was selected before.
-    /// Rows that a long list has not loaded yet are loaded first, and selected then. When that would be too many, only
-    /// the others are selected.
+    /// Rows that a long list has not loaded yet are loaded first, and selected then. A selection that is cleared
+    /// meanwhile ends that: 50,000 films take half a minute.
     void SelectRows(ListModel& list, int first, int last);
     void Deselect(const std::vector<BindableBase*>& objects);
 
 private:
-    /// Returns how many rows are not loaded.
-    int SelectLoadedRows(const ListModel& list, int first, int last);
+    /// False when others are not loaded yet.
+    bool SelectLoadedRows(const ListModel& list, int first, int last);
     Async::Task<> LoadAndSelectAsync(std::shared_ptr<ListModel> list, QPersistentModelIndex first,
                                      QPersistentModelIndex last, std::stop_token token);
     int RowOf(const BindableBase& object) const;

@@ -88,27 +88,24 @@ TEST_F(SectionPageTest, LeadsToALetterOfALongList) {
         << "the first item with the letter has the focus";
 }
 
-TEST_F(SectionPageTest, SelectsAllThatItMayLoad) {
+TEST_F(SectionPageTest, SelectsAllOfALongList) {
     Browse(4);
     ASSERT_TRUE(Eventually([&] { return ItemAt(0) != nullptr; }));
-    QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
     auto& selection = Data().property("playQueue").value<PlayQueueableDataSource*>()->Selection();
-    const int loaded = selection.Count();
-    EXPECT_GT(loaded, 0);
-    EXPECT_LT(loaded, 500) << "a long library is not loaded for this";
-    EXPECT_TRUE(Shows(QString("%1 of 2000 selected").arg(loaded)));
-    TakePicture(Window(), "section-selection");
-
-    selection.SelectRows(*Data().ItemList(), 0, 299);
-    EXPECT_TRUE(Eventually([&] { return selection.Count() == 300; })) << "a range is";
-    for (const auto& tile : selection) EXPECT_TRUE(dynamic_cast<ITavuItemDataSource&>(*tile).Item());
     server.Disturb("/library/sections/5/all", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    selection.SelectRows(*Data().ItemList(), 0, 599);
+    QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
+    const int loaded = selection.Count();
+    EXPECT_TRUE(Shows(QString("%1 of 2000 selected").arg(loaded)));
     EXPECT_TRUE(Page()->OnBackPress());
     server.EndDisturbances();
     server.Release();
-    EXPECT_TRUE(Eventually([&] { return ItemAt(310) != nullptr; }));
+    EXPECT_TRUE(Eventually([&] { return ItemAt(loaded) != nullptr; }));
     EXPECT_TRUE(selection.IsEmpty()) << "what arrives late belongs to no selection any more";
+
+    QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
+    EXPECT_TRUE(Shows("2000 of 2000 selected"));
+    for (const auto& tile : selection) EXPECT_TRUE(dynamic_cast<ITavuItemDataSource&>(*tile).Item());
+    TakePicture(Window(), "section-selection");
 }
 
 TEST_F(SectionPageTest, LeadsToEachOfTwoLettersWithTheSameName) {
