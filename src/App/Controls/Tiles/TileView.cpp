@@ -94,10 +94,11 @@ void TileView::Click(QQuickItem* tile, Qt::KeyboardModifiers modifiers) {
     const int row = RowOf(tile);
     if (row < 0) return;
     if (selection_ && modifiers == Qt::ShiftModifier) {
+        ReturnToChosen();
         emit rangeRequested();
         return SelectUpTo(row);
     }
-    Focus(row);
+    Choose(row);
     BindableBase* item = model_->ObjectAt(row);
     if (IsSelecting() || (selection_ && modifiers == Qt::ControlModifier)) selection_->Toggle(*item);
     else emit itemClicked(item);
@@ -117,7 +118,7 @@ void TileView::Play(QQuickItem* tile) {
 void TileView::OpenMenu(QQuickItem* tile, QPointF place) {
     const int row = RowOf(tile);
     if (row < 0) return;
-    Focus(row);
+    Choose(row);
     emit menuRequested(model_->ObjectAt(row), tile, place);
 }
 
@@ -229,7 +230,7 @@ void TileView::SelectUpTo(int row) {
     Deselect(firstBefore, first - 1);
     Deselect(last + 1, lastBefore);
     Focus(row);
-    rangeStart_ = start;
+    rangeStart_ = chosen_ = start;
     isRangeFromElsewhere_ = isFromElsewhere;
 }
 
@@ -454,6 +455,17 @@ std::optional<int> TileView::Follow(int key) const {
 void TileView::Focus(int index) {
     SetCurrentIndex(index);
     if (QQuickItem* tile = TileAt(index)) tile->forceActiveFocus(Qt::OtherFocusReason);
+}
+
+void TileView::Choose(int index) {
+    Focus(index);
+    chosen_ = currentRow_;
+}
+
+void TileView::ReturnToChosen() {
+    if (!chosen_.isValid() || chosen_ == rangeStart_ || !selection_->Contains(*model_->ObjectAt(chosen_.row()))) return;
+    MoveCurrent(chosen_.row());
+    rangeStart_ = chosen_;
 }
 
 int TileView::RowOf(const QQuickItem* tile) {

@@ -41,7 +41,8 @@ class TileView : public QQuickItem {
     /// The row that has the focus, or gets it again when the view does; -1 in an empty view.
     Q_PROPERTY(int currentIndex READ CurrentIndex WRITE SetCurrentIndex NOTIFY currentIndexChanged)
     /// Optional. While something is selected, a click selects a tile instead of opening it. With Ctrl it always does;
-    /// with Shift, a click or an arrow key selects everything from the tile that had the focus before.
+    /// with Shift, a click selects everything from the tile that was clicked before, and an arrow key from the tile
+    /// that had the focus.
     Q_PROPERTY(Tavu::SelectedItems* selectedItems READ Selection WRITE SetSelection NOTIFY selectionChanged)
     Q_PROPERTY(bool isSelecting READ IsSelecting NOTIFY selectionChanged)
     /// The range of `SelectUpTo` has begun in another view. False again once a tile is chosen without Shift.
@@ -158,6 +159,10 @@ private:
     /// when there is no further row.
     std::optional<int> Follow(int key) const;
     void Focus(int index);
+    /// Focuses a tile that was clicked.
+    void Choose(int index);
+    /// Undoes for the next range what keys have done to the focus since the last click.
+    void ReturnToChosen();
     /// The present row of the object that the tile shows; -1 when it was removed.
     int RowOf(const QQuickItem* tile);
     void OnSelectionChanged();
@@ -186,6 +191,7 @@ private:
     QPersistentModelIndex currentRow_;
     QPersistentModelIndex rangeStart_;  ///< the row where Shift begins to select: the last one that was current without
     bool isRangeFromElsewhere_ = false;
+    QPersistentModelIndex chosen_;  ///< the row that was clicked last, or where Shift began to select
     QPointer<SelectedItems> selection_;
 
     ViewportTracker viewport_{*this};

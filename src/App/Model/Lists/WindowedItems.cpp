@@ -149,11 +149,8 @@ void WindowedItems::TakeWindow(Window window, const std::shared_ptr<TavuNet::Tav
     const int end = window.start + int(items.size());
     // A server that does not support windows sends everything at once, and no total.
     const auto total = container->Get<std::optional<int>>("totalSize").value_or(window.start == 0 ? end : -1);
-    if (items.empty() && total >= 0 && total <= window.start) {  // the list now ends before this window
-        SetCount(total);
-        return WantMore();
-    }
-    if (end > total || end < std::min(window.start + window.count, total) || total > mostRows) {
+    const bool isBehindEnd = items.empty() && total >= 0 && total <= window.start;  // the list has become shorter
+    if (!isBehindEnd && (end > total || end < std::min(window.start + window.count, total) || total > mostRows)) {
         TavuNet::Log("WindowedItems")
             .Error("Asked for {0} items from {1} on, and got {2} out of {3}", window.count, window.start, items.size(),
                    total);
@@ -165,6 +162,7 @@ void WindowedItems::TakeWindow(Window window, const std::shared_ptr<TavuNet::Tav
     SetCount(total);
     Fill(window.start, items);
     SetLastContainer(container);
+    if (isBehindEnd) WantMore();
 }
 
 void WindowedItems::Fill(int start, const TavuNet::TavuContainer::Items& items) {

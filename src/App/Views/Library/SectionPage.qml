@@ -138,5 +138,6 @@ FocusScope {
     Connections {
         target: section.dataSource
         function onItemsChanged(): void { grid.jumpTo(grid.first) }
+        function onRowsInSightMoved(from: int, to: int): void { grid.followRow(from, to) }
     }
 }

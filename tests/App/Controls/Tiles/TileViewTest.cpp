@@ -211,6 +211,15 @@ TEST_F(TileViewTest, SelectsWithShiftAndCtrlWhatHandsExpect) {
     EXPECT_EQ(selected(), Places{5}) << "Ctrl begins a selection";
     EXPECT_EQ(opened, 0);
 
+    QTest::keyClick(&window, Qt::Key_End);
+    view->Click(view->CurrentTile(), Qt::ShiftModifier);
+    EXPECT_EQ(chosen->Count(), rows->Count() - 5) << "from the last click on, wherever the keys have led since";
+    chosen->Clear();
+    Scroll(0);
+    view->SetCurrentIndex(3);
+    click(7, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), (Places{3, 4, 5, 6, 7})) << "but not when that selection is over";
+
     int changes = 0;
     QObject::connect(chosen.get(), &Tavu::ListModel::countChanged, view, [&] { ++changes; });
     view->SelectAll();

@@ -500,6 +500,24 @@ TEST_F(SectionPageTest, FiltersWhatTheUserHasMarked) {
     EXPECT_TRUE(Eventually([&] { return Count() == unwatched - 2 && ItemAt(0) && ItemAt(0)->GetTitle() == next; }));
 }
 
+TEST_F(SectionPageTest, GoesOnAfterTheManyThatTheUserHasMarked) {
+    Browse(4);
+    auto& filters = *Data().MediaFilters();
+    const int all = Count();
+    filters.ToggleFilter(filters.FindFilter("unwatched").get());
+    ASSERT_TRUE(Eventually([&] { return Count() < all && ItemAt(50); }));
+    const int unwatched = Count();
+    const QString next = ItemAt(50)->GetTitle();
+    emit Page() -> scrollToRowRequested(40);
+    ASSERT_TRUE(Shows(next));
+    auto& playQueue = *Data().property("playQueue").value<PlayQueueableDataSource*>();
+    playQueue.Selection().SelectRows(*Data().ItemList(), 0, 49);
+    playQueue.MarkSelectedItems(true);
+    ASSERT_TRUE(Eventually([&] { return Count() == unwatched - 50; }));
+    EXPECT_EQ(ItemAt(0)->GetTitle(), next);
+    EXPECT_TRUE(Shows(next));
+}
+
 TEST_F(SectionPageTest, ScrollsUnderABarWithThePointer) {
     Browse(4);
     ASSERT_TRUE(Shows("Above the Tree Line 1"));
