@@ -104,15 +104,19 @@ Command* CommandOf(const QQuickItem& item) {
 
 enum class Scroll { Smoothly, AtOnce };
 
-void Focus(QQuickItem& item, Scroll scroll = Scroll::Smoothly) {
-    item.forceActiveFocus(Qt::OtherFocusReason);
-    // A KeyboardScroller scrolls by itself only for people with a keyboard.
+/// A KeyboardScroller scrolls by itself only for people with a keyboard.
+void Reveal(QQuickItem& item, Scroll scroll = Scroll::Smoothly) {
     for (QQuickItem* ancestor = item.parentItem(); ancestor; ancestor = ancestor->parentItem()) {
         if (ancestor->metaObject()->indexOfMethod("reveal(QQuickItem*)") < 0) continue;
         QMetaObject::invokeMethod(ancestor, "reveal", Q_ARG(QQuickItem*, &item));
         if (scroll == Scroll::AtOnce) QMetaObject::invokeMethod(ancestor, "finishSlide");
     }
     if (scroll == Scroll::AtOnce && item.parentItem()) item.parentItem()->ensurePolished();  // creates the tiles around
+}
+
+void Focus(QQuickItem& item, Scroll scroll = Scroll::Smoothly) {
+    item.forceActiveFocus(Qt::OtherFocusReason);
+    Reveal(item, scroll);
 }
 
 /// A tab bar is a list for Qt, too, but the user comes for the content below it.
@@ -325,11 +329,10 @@ bool PageFocus::Fulfil() {
     if (!request_->item) return true;  // the object is destroyed
     const QQuickItem* focused = host_.window()->activeFocusItem();
     if (request_->withKeyboard && IsInPopup(focused)) return false;
+    QQuickItem* item = FindItem(view_, request_->item);
     // Somebody who types in the search box has gone on, and Return would press the item.
     const bool isTyping = focused && focused->inherits("QQuickTextInput") && !view_.isAncestorOf(focused);
-    if (request_->withKeyboard && isTyping) return true;
-    QQuickItem* item = FindItem(view_, request_->item);
-    if (item && request_->withKeyboard) Focus(*item);
+    if (item && request_->withKeyboard) isTyping ? Reveal(*item) : Focus(*item);
     return item != nullptr;
 }
 

@@ -515,6 +515,25 @@ TEST_F(DetailsTest, GoesToTheSongThatTheUserHasSearchedFor) {
         return tile && tile->property("title") == "Names for Fog" && tile->property("marked").toBool();
     }));
     TakeFinishedPicture("album-song");
+
+    PageNavigation::Current()->GoBack();
+    Window().resize(1440, 400);
+    server.Disturb("/library/metadata/*/children", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), album, parameter));
+    const auto page = [] { return dynamic_cast<AlbumPage*>(PageNavigation::Current()); };
+    ASSERT_TRUE(Eventually([&] {
+        return page() && QByteArray(Window().activeFocusItem()->metaObject()->className()).startsWith("ItemHead");
+    })) << "the page has taken the keyboard";
+    PageChrome& chrome = page()->Chrome();
+    emit chrome.searchBoxRequested();
+    ASSERT_TRUE(Eventually([&] { return Window().activeFocusItem()->inherits("QQuickTextInput"); }));
+    Type("fog");
+    server.Release();
+    EXPECT_TRUE(Eventually([&] {
+        const auto* title = WindowTest::Find("Names for Fog");
+        return title && title->mapToScene({0, title->height()}).y() < Window().height();
+    })) << "it is in sight";
+    EXPECT_EQ(Window().activeFocusItem()->property("text"), "fog") << "the focus stays in the search box";
 }
 
 TEST_F(DetailsTest, ShowsWhatIsKnownAtOnce) {
