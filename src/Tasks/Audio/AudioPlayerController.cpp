@@ -360,26 +360,18 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::FindPlay
     if (IsLocallySyncedItem(*track.item)) co_return track;
     const auto server = Server();
     if (!server) co_return std::nullopt;
-    const bool wasAway = server->IsUnavailable();
-    const auto test = reachability_->CheckServerConnectionAsync(server, token);
-    LogExceptionIfFaulted(test);
-    if (!wasAway && co_await test) co_return track;
-    Async::ThrowIfCanceled(token);
-    // A copy need not wait until it is known whether the server is back: that is for the next track.
+    if (co_await reachability_->AnswersSoonAsync(server, token)) co_return track;
     if (const auto copy = co_await TrackFinder::FindCopyAsync(track)) co_return copy;
-    co_return co_await test ? CurrentTrack(track) : std::nullopt;
+    const bool isThere = co_await reachability_->WaitForServerConnectionAsync(server, token, patience_);
+    co_return isThere ? CurrentTrack(track) : std::nullopt;
 }
 
 Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::WaitForPlayableAsync(TavuAudioTrack track,
                                                                                              std::stop_token token) {
     Async::Scope wait(token);
-    // Somebody who has just asked for this song soon reads that it cannot be played.
+    // Somebody who has just asked for this song reads instead that it cannot be played.
     if (patience_ == ServerReachability::Patience::Minutes) LogExceptionIfFaulted(TellOfLongWaitAsync(wait.Token()));
-    if (const auto playable = co_await FindPlayableAsync(track, token)) co_return playable;
-    Async::ThrowIfCanceled(token);
-    const auto server = Server();
-    const bool isThere = server && co_await reachability_->WaitForServerConnectionAsync(server, token, patience_);
-    co_return isThere ? CurrentTrack(track) : std::nullopt;
+    co_return co_await FindPlayableAsync(track, token);
 }
 
 Async::Task<> AudioPlayerController::TellOfLongWaitAsync(std::stop_token wait) {
@@ -407,12 +399,12 @@ void AudioPlayerController::OnStalled(std::stop_token token) {
 Async::Task<> AudioPlayerController::FindOtherSourceAsync(std::stop_token token) {
     const auto server = Server();
     if (!server || IsOnThisDevice(*current_->item)) co_return;
+    reachability_->Doubt();  // also for the next song
     const auto copy = co_await TrackFinder::FindCopyAsync(*current_);
-    Async::ThrowIfCanceled(token);
+    if (!copy && co_await server->IsReachableAsync(token)) co_return;
     // At the start, the server may have to wake its disk first.
-    const bool isTooSlow = copy && player_->Status().state == AudioPlayerStatus::State::Buffering;
-    if (!isTooSlow && co_await server->IsReachableAsync(token)) co_return;
-    Async::ThrowIfCanceled(token);
+    const bool isStarting = copy && player_->Status().state == AudioPlayerStatus::State::Opening;
+    if (isStarting && co_await reachability_->AnswersSoonAsync(server, token)) co_return;
     const AudioPlayerStatus status = player_->Status();
     if (IsWaiting(status)) LogExceptionIfFaulted(PlayTrackAsync(copy.value_or(*current_), status.position));
 }

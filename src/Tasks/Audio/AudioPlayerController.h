@@ -85,9 +85,10 @@ private:
     /// Opens a track without ending a pause.
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
-    /// The track, or its copy on this device while its server is away. None when neither can be played now.
+    /// The track, or its copy on this device when the server does not answer soon. Without a copy, waits for the server
+    /// as long as `patience_` allows; none when it stays away.
     Async::Task<CurrentTrack> FindPlayableAsync(TavuAudioTrack track, std::stop_token token);
-    /// The same, but waits for the server as long as `patience_` allows.
+    /// The same while there is no music: tells the user of a long wait.
     Async::Task<CurrentTrack> WaitForPlayableAsync(TavuAudioTrack track, std::stop_token token);
     Async::Task<> TellOfLongWaitAsync(std::stop_token wait);
     Async::Task<> WatchForStallsAsync(Time position, std::stop_token token);

@@ -1,9 +1,11 @@
 #include "ServerReachability.h"
 
+#include <Async/Together.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Log.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
@@ -16,6 +18,8 @@ constexpr int MostAttempts = 10;
 /// `Patience::Seconds` ends after this time even when no attempt has failed quickly: a test of a server that does not
 /// answer at all takes several seconds.
 constexpr auto LongestImpatientWait = 10s;
+/// For somebody who need not wait for the server.
+constexpr auto LongestWaitBesideCopy = 3s;
 
 /// The pause before every attempt but the first. The pauses add up to 4.5 seconds or to more than 4 minutes.
 std::chrono::milliseconds GetPauseBefore(int attempt, ServerReachability::Patience patience) {
@@ -86,14 +90,25 @@ Async::Task<bool> ServerReachability::WaitForServerConnectionAsync(Server server
     co_return false;
 }
 
+Async::Task<bool> ServerReachability::AnswersSoonAsync(Server server, std::stop_token token) {
+    const bool wasAway = server->IsUnavailable();
+    const auto test = CheckServerConnectionAsync(server, Token());
+    LogExceptionIfFaulted(test);
+    Async::Scope wait(token);
+    if (!wasAway) co_await Async::First(test, clock_.DelayAsync(LongestWaitBesideCopy, wait.Token()));
+    co_return test.IsDone() && co_await test;
+}
+
 Async::Task<bool> ServerReachability::CheckServerConnectionAsync(Server server, std::stop_token token) {
     const NetworkType type = GetNetworkType();
     const auto connection = server->ActiveConnection();
     if (type == lastNetworkType_ && connection && connection->HasConnectivity() && server->IsAvailable())
         co_return true;
     audioControllerLog.Debug("Testing connections on server {0} over {1}", server->name, EnumName(type));
-    lastNetworkType_ = type;
-    if (co_await server->IsReachableAsync(token)) co_return true;
+    if (co_await server->IsReachableAsync(token)) {
+        lastNetworkType_ = type;
+        co_return true;
+    }
     audioControllerLog.Warning("Server {0} has no available connections after testing", server->name);
     co_await process_.serverStorage->RestoreAsync();  // the window may have found another address since
     co_return false;

@@ -27,15 +27,18 @@ public:
     /// Whether the server can be reached. Keeps trying for this long.
     Async::Task<bool> WaitForServerConnectionAsync(Server server, std::stop_token token,
                                                    Patience patience = Patience::Seconds);
-    /// The same, but without another try.
-    Async::Task<bool> CheckServerConnectionAsync(Server server, std::stop_token token);
+    /// The same for somebody who has a copy: waits only some seconds for a silent server, and not for one that was
+    /// away. The test goes on, so that the next call knows more.
+    Async::Task<bool> AnswersSoonAsync(Server server, std::stop_token token);
     /// To be called after a failure: the next check then tests the connections again.
     void Doubt() { lastNetworkType_.reset(); }
 
 private:
+    Async::Task<bool> CheckServerConnectionAsync(Server server, std::stop_token token);
+
     Process& process_;
     Async::Clock& clock_;
-    /// At the last check; none when the next check has to test the connections.
+    /// At the last check that has passed; none when the next check has to test the connections.
     std::optional<TavuNet::NetworkType> lastNetworkType_;
 };
 

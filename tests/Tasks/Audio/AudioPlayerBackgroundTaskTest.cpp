@@ -59,6 +59,7 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
         Await(run);
         task.reset();
         window.reset();
+        QDir(process.syncStorage->BaseFolder()).removeRecursively();
         for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
         EXPECT_FALSE(QFileInfo::exists(Platform::CacheFolder() + "/NowPlayingMusic"))
             << "others may come after this user";
@@ -706,6 +707,28 @@ TEST_F(LostServerTest, IsReplacedByTheCopiesOnThisDevice) {
     EXPECT_TRUE(isFromServer(1));
     EXPECT_TRUE(Told<AudioNews::Failure>().empty());
     EXPECT_TRUE(Told<AudioNews::ServerLost>().empty());
+}
+
+/// A test of a server outside the home may last 20 seconds for each of its addresses.
+TEST_F(LostServerTest, KeepsNobodyWaitingWhoHasCopies) {
+    process.serverManager->FindServer(server.Identifier())->ActiveConnection()->type = TavuConnectionType::Remote;
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    for (std::size_t track : {1, 2, 3}) Download(*tracks[track]);
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*tracks[0]));
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    for (const auto& [track, longest] : {std::pair(1, 10s), std::pair(2, 5s)}) {
+        const auto start = clock.Now();
+        EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
+        ASSERT_TRUE(Plays(*tracks[std::size_t(track)]));
+        EXPECT_LT(clock.Now() - start, longest);
+    }
+    server.ClearLog();
+    window->Player().SetPosition(tracks[2]->Duration() - 5s);
+    ASSERT_TRUE(Plays(*tracks[3]));
+    EXPECT_TRUE(server.Log(FileOf(*tracks[3]).toUtf8()).empty()) << "its copy was prepared in time";
+    server.Release();
 }
 
 /// Somebody who has pressed Next goes away with the player in his pocket. Who starts a song from silence waits for it.
