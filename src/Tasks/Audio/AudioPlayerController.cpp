@@ -332,7 +332,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
         if (!playable && !isOnlyThisLost && failures_.triedAgain != track) {
             failures_.triedAgain = track;
             reachability_->Doubt();
-            co_return co_await PlayTrackAsync(track, position, token);
+            co_return LogExceptionIfFaulted(PlayTrackAsync(track, position));
         }
     }
     if (isOnlyThisLost && ++failures_.inARow < std::ssize(playlist_->Playlist())) {
@@ -376,8 +376,8 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::WaitForP
 
 Async::Task<> AudioPlayerController::TellOfLongWaitAsync(std::stop_token wait) {
     co_await Async::Clock::Current().DelayAsync(LongestQuietWait, wait);
-    if (player_->Status().IsPlaying())
-        emit newsReady(AudioNews::ServerLost{PlayerError{PlayerError::Cause::ConnectionLost}.Reason(ServerName())});
+    while (!player_->Status().IsPlaying()) co_await Async::Emitted(player_.get(), &AudioPlayer::statusChanged, wait);
+    emit newsReady(AudioNews::ServerLost{PlayerError{PlayerError::Cause::ConnectionLost}.Reason(ServerName())});
 }
 
 Async::Task<> AudioPlayerController::WatchForStallsAsync(Time position, std::stop_token token) {

@@ -84,8 +84,9 @@ Async::Task<bool> ServerReachability::WaitForServerConnectionAsync(Server server
         audioControllerLog.Debug("{0} network test on attempt #{1}.", isThere ? "Passed" : "Failed", attempt);
         if (isThere) co_return true;
         const auto connection = server->ActiveConnection();
+        // A server that has just started may refuse everybody for a moment.
         if (connection && connection->State() == ConnectionState::Unauthorized) patience = Patience::Seconds;
-        if (patience == Patience::Seconds && clock_.Uptime() - start >= LongestImpatientWait) break;
+        else if (patience == Patience::Seconds && clock_.Uptime() - start >= LongestImpatientWait) break;
     }
     co_return false;
 }

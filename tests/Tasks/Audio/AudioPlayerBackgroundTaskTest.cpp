@@ -663,12 +663,17 @@ TEST_F(LostServerTest, PlaysTheNextSongByItselfWhenItIsBack) {
         server.Disturb("/**", absence);
         window->Player().SetPosition(tracks[song]->Duration() - 1s);
         ASSERT_TRUE(Plays(*tracks[++song], State::Opening));
+        if (song == 1) window->Player().Pause();
         const auto end = clock.Now() + 20s;
         EXPECT_TRUE(Later(100ms, [&] { return clock.Now() >= end; }));
-        EXPECT_EQ(window->Player().State(), State::Opening);
+        window->Player().Play();
+        EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Opening; }));
         server.EndDisturbances();
         server.ClearLog();
-        EXPECT_TRUE(Later(100ms, [&] { return !server.Log("/").empty(); }));
+        server.Disturb("/**", [&](HttpAnswer& answer) {
+            if (server.Log("/").size() <= 2) answer.status = 401;  // it has just started
+        });
+        EXPECT_TRUE(Later(100ms, [&] { return server.Log("/").size() > 2; }));
         EXPECT_TRUE(Plays(*tracks[song]));
     }
     for (const auto& failure : Told<AudioNews::Failure>()) ADD_FAILURE() << failure.text.toStdString();
