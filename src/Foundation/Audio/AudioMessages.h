@@ -89,7 +89,7 @@ struct SkippedTracks {
     void Members(TavuNet::Saved& saved) { saved("Titles", titles); }
 };
 
-/// The server of the current track has been away for a while. The music goes on by itself when it is back.
+/// The server of the current track is away. The music goes on by itself if it is back within some minutes.
 struct ServerLost {
     QString text;  ///< an explanation to show to the user
     void Members(TavuNet::Saved& saved) { saved("Text", text); }
