@@ -349,6 +349,8 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
     const Items items = GetSelectedItems();
     const auto type = GetLeafMediaType();
     if (items.empty() || !type) throw TavuException(NothingSelected());
+    if (std::exchange(isAdding_, true)) co_return;  // the items stay selected until the end, and would be added again
+    const auto end = qScopeGuard([this] { isAdding_ = false; });
     ReportClick(place == Place::Next ? "playSelectedNext" : "addSelectedToUpNext", items.front());
     std::vector tiles(selection_->begin(), selection_->end());
     // Each item is inserted right after the one that plays, so the last one comes first.
@@ -356,7 +358,7 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
     // Items that were added are deselected, so that a second attempt after a failure adds nothing twice. Until then,
     // other commands find the whole selection.
     std::vector<BindableBase*> added;
-    const auto end = qScopeGuard([&] { selection_->Deselect(added); });
+    const auto deselection = qScopeGuard([&] { selection_->Deselect(added); });
     const auto upNext = co_await ObtainUpNextAsync(*type);
     for (const auto& tile : tiles) {
         if (const Item item = ItemOf(tile))

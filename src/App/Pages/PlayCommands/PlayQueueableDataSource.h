@@ -133,6 +133,7 @@ private:
     const QString origin_;
     const std::shared_ptr<SelectedItems> selection_ = Async::Make<SelectedItems>();
     bool isMarking_ = false;
+    bool isAdding_ = false;
     std::shared_ptr<PageCommands> pageCommands_;  ///< the page's own, while the commands for the selection replace them
 };
 
