@@ -25,6 +25,8 @@ public:
     /// Rows that a long list has not loaded yet are loaded first, and selected then. A selection that is cleared
     /// meanwhile ends that: 50,000 films take half a minute.
     void SelectRows(ListModel& list, int first, int last);
+    /// Waits until `SelectRows` has selected all rows. Canceled when the user clears or changes the selection instead.
+    Async::Task<> WaitUntilCompleteAsync();
     void Deselect(const std::vector<BindableBase*>& objects);
 
 private:
@@ -32,9 +34,11 @@ private:
     bool SelectLoadedRows(const ListModel& list, int first, int last);
     Async::Task<> LoadAndSelectAsync(std::shared_ptr<ListModel> list, QPersistentModelIndex first,
                                      QPersistentModelIndex last, std::stop_token token);
+    void EndLoad();
     int RowOf(const BindableBase& object) const;
 
     Async::Latest load_{Token()};
+    std::optional<Async::Task<>> loading_;
 };
 
 }  // namespace Tavu

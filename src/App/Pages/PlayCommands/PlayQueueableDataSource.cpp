@@ -203,6 +203,7 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
     QString failure;
     try {
         const ProgressBarScope busy(page_.Page());
+        co_await selection_->WaitUntilCompleteAsync();  // the user may have selected a whole long list just now
         co_await work();
     } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
@@ -400,11 +401,16 @@ void PlayQueueableDataSource::OpenPlayer() {
 // Playlists.
 
 void PlayQueueableDataSource::AddToPlaylist(const QRectF& place) {
+    Begin(QObject::tr("Unable to add this item"), [this, place] { return AddToPlaylistAsync(place); });
+}
+
+Async::Task<> PlayQueueableDataSource::AddToPlaylistAsync(QRectF place) {
     const Items selected = GetSelectedItems();
     LeaveBreadcrumb(selected.empty() ? "AddToPlaylist" : "AddSelectedToPlaylist");
     ReportClick(selected.empty() ? "addToPlaylist" : "addSelectedToPlaylist",
                 selected.empty() ? source_.Item() : selected.front());
     AddToPlaylist(selected.empty() ? nullptr : selection_, PlaylistKind::Usual, place);
+    co_return;
 }
 
 void PlayQueueableDataSource::AddItemToPlaylist(BindableBase& tile, const QRectF& place) {

@@ -122,6 +122,7 @@ private:
     Async::Task<> AddItemAsync(Item item, Place place);
     Async::Task<> AddSelectionAsync(Place place);
     Async::Task<> MarkSelectionAsync(bool isWatched);
+    Async::Task<> AddToPlaylistAsync(QRectF place);
     Async::Task<> PlayQueueOfAsync(CreatePlayQueueParameters request, std::shared_ptr<const PlayRequest> press = {});
     void OpenPlayer();
     enum class PlaylistKind { Usual, Smart };
