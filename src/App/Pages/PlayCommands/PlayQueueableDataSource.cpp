@@ -379,9 +379,8 @@ Async::Task<> PlayQueueableDataSource::MarkSelectionAsync(bool isWatched) {
     const auto selected = std::make_shared<TavuContainer>(*page, GetSelectedItems());
     co_await SetItemsWatchedAsync((co_await ResolveAsync(selected, {}))->Children(), isWatched, user);
     // The user may have selected others meanwhile.
-    selection_->RemoveAll([&](const BindableBase& tile) {
-        return std::ranges::find(tiles, &tile, &std::shared_ptr<BindableBase>::get) != tiles.end();
-    });
+    const auto marked = tiles | std::views::transform(&std::shared_ptr<BindableBase>::get);
+    selection_->Deselect({marked.begin(), marked.end()});
     emit selectionMarked();
 }
 
