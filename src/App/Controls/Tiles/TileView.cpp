@@ -136,6 +136,11 @@ void TileView::Enter(qreal x, bool fromBelow) {
     Focus(std::min(row * Columns() + std::clamp(column, 0, Columns() - 1), Count() - 1));
 }
 
+void TileView::EnterInSight() {
+    if (const int row = IndexInSight(); row >= 0) Focus(row);
+    else forceActiveFocus(Qt::OtherFocusReason);
+}
+
 void TileView::componentComplete() {
     QQuickItem::componentComplete();
     Relayout();

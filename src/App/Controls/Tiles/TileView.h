@@ -87,6 +87,8 @@ public:
 
     /// Takes the focus, at the tile that is nearest to `x` in the first or the last row.
     Q_INVOKABLE void Enter(qreal x, bool fromBelow);
+    /// Takes the focus, at a tile in sight. `forceActiveFocus` would scroll back to the tile that had it last.
+    Q_INVOKABLE void EnterInSight();
 
 signals:
     void modelChanged();

@@ -21,6 +21,7 @@ FocusScope {
         return item as KeyboardScroller
     }
     function enter(x: real, fromBelow: bool) { tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow) }
+    function takeKeyboard() { tiles.EnterInSight() }
     // Called when the list is shown again, or in another order.
     function showCurrent() { following.start() }
     function goToCurrent() {
