@@ -52,7 +52,7 @@ void TileView::SetCurrentIndex(int index) {
     const int before = current_;
     if (index != current_) MoveCurrent(index);
     rangeStart_ = currentRow_;
-    isRangeFromElsewhere_ = false;
+    rangeOrigin_ = nullptr;
     isScrollingToCurrent_ = true;
     // Makes the tile of the new row at once. The former current tile stays for now: if it were reused for the new row,
     // it would keep the focus, and nothing would notice that the focus has moved.
@@ -223,10 +223,12 @@ void TileView::Deselect(int first, int last) {
 void TileView::DeselectRange() {
     const auto [first, last] = std::minmax({rangeStart_.isValid() ? rangeStart_.row() : current_, current_});
     Deselect(first, last);
+    rangeStart_ = currentRow_;
+    rangeOrigin_ = nullptr;
 }
 
 void TileView::SelectUpTo(int row) {
-    const bool isFromElsewhere = isRangeFromElsewhere_;
+    const QPointer origin = rangeOrigin_;
     const QPersistentModelIndex start = rangeStart_.isValid() ? rangeStart_ : currentRow_;
     const auto [first, last] = std::minmax({start.row(), row});
     const auto [firstBefore, lastBefore] = std::minmax({start.row(), current_});
@@ -236,7 +238,7 @@ void TileView::SelectUpTo(int row) {
     Deselect(last + 1, lastBefore);
     Focus(row);
     rangeStart_ = chosen_ = start;
-    isRangeFromElsewhere_ = isFromElsewhere;
+    rangeOrigin_ = origin;
 }
 
 void TileView::MoveCurrent(int index) {
