@@ -7,8 +7,9 @@
 
 namespace Tavu {
 
-/// The items that the user has selected in a list, in the order of their selection. The page's data and the view share
-/// one selection, and each may change it. Objects are compared by identity. Main thread only.
+/// The items that the user has selected in a list, in the order of their selection; a range is in the order of the
+/// list. The page's data and the view share one selection, and each may change it. Objects are compared by identity.
+/// Main thread only.
 class SelectedItems : public ObservableCollection<BindableBase> {
     Q_OBJECT
     QML_ELEMENT
