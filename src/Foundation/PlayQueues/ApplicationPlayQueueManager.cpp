@@ -166,7 +166,8 @@ QString ApplicationPlayQueueManager::KeeperOf(const PlayQueue& queue) const {
 
 void ApplicationPlayQueueManager::Remember(const Queue& queue) {
     const QString entries = queue->IsLocal() ? QString() : ToEntries(queue->GetContainer()->Children());
-    // In the next run, other music may replace this music without a question: nobody remembers what he had changed.
+    // In the next run, other music may replace this music without a question: nobody remembers what he had changed. A
+    // local queue stays marked, or the music player would play the songs that the user has removed.
     const bool isProtected = queue->HasBeenEdited() && (queue->IsLocal() || queue->Type() != MediaType::Music);
     preferences_.SetLastPlayQueue(queue->Type(),
                                   {KeeperOf(*queue), queue->Id(), queue->SelectedItemId(), isProtected, entries});

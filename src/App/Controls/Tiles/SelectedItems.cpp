@@ -20,21 +20,30 @@ void SelectedItems::Select(BindableBase* object) {
 }
 
 void SelectedItems::Clear() {
-    load_.End();
+    EndLoad();
     ObservableCollection::Clear();
 }
 
 void SelectedItems::Toggle(BindableBase& object) {
-    load_.End();  // or a row that the user deselects now would be selected again
+    EndLoad();  // or a row that the user deselects now would be selected again
     if (const int row = RowOf(object); row >= 0) Remove(row);
     else Append(Share(object));
 }
 
 void SelectedItems::SelectRows(ListModel& list, int first, int last) {
-    load_.End();
+    EndLoad();
     if (!SelectLoadedRows(list, first, last))
         TavuNet::LogExceptionIfFaulted(
-            LoadAndSelectAsync(Share(list), list.index(first), list.index(last), load_.Begin()));
+            loading_.emplace(LoadAndSelectAsync(Share(list), list.index(first), list.index(last), load_.Begin())));
+}
+
+Async::Task<> SelectedItems::WaitUntilCompleteAsync() {
+    if (loading_) co_await *loading_;
+}
+
+void SelectedItems::EndLoad() {
+    loading_.reset();
+    load_.End();
 }
 
 bool SelectedItems::SelectLoadedRows(const ListModel& list, int first, int last) {
@@ -55,8 +64,8 @@ bool SelectedItems::SelectLoadedRows(const ListModel& list, int first, int last)
 Async::Task<> SelectedItems::LoadAndSelectAsync(std::shared_ptr<ListModel> list, QPersistentModelIndex first,
                                                 QPersistentModelIndex last, std::stop_token token) {
     co_await list->LoadRowsAsync(first.row(), last.row(), token);
-    Async::ThrowIfCanceled(token);
-    if (first.isValid() && last.isValid()) SelectLoadedRows(*list, first.row(), last.row());
+    if (!first.isValid() || !last.isValid()) throw Async::OperationCanceled();  // the list shows something else now
+    SelectLoadedRows(*list, first.row(), last.row());
 }
 
 void SelectedItems::Deselect(const std::vector<BindableBase*>& objects) {

@@ -7,8 +7,9 @@
 
 namespace Tavu {
 
-/// The items that the user has selected in a list, in the order of their selection. The page's data and the view share
-/// one selection, and each may change it. Objects are compared by identity. Main thread only.
+/// The items that the user has selected in a list, in the order of their selection; a range is in the order of the
+/// list. The page's data and the view share one selection, and each may change it. Objects are compared by identity.
+/// Main thread only.
 class SelectedItems : public ObservableCollection<BindableBase> {
     Q_OBJECT
     QML_ELEMENT
@@ -25,6 +26,8 @@ public:
     /// Rows that a long list has not loaded yet are loaded first, and selected then. A selection that is cleared
     /// meanwhile ends that: 50,000 films take half a minute.
     void SelectRows(ListModel& list, int first, int last);
+    /// Waits until `SelectRows` has selected all rows. Canceled when the user clears or changes the selection instead.
+    Async::Task<> WaitUntilCompleteAsync();
     void Deselect(const std::vector<BindableBase*>& objects);
 
 private:
@@ -32,9 +35,11 @@ private:
     bool SelectLoadedRows(const ListModel& list, int first, int last);
     Async::Task<> LoadAndSelectAsync(std::shared_ptr<ListModel> list, QPersistentModelIndex first,
                                      QPersistentModelIndex last, std::stop_token token);
+    void EndLoad();
     int RowOf(const BindableBase& object) const;
 
     Async::Latest load_{Token()};
+    std::optional<Async::Task<>> loading_;
 };
 
 }  // namespace Tavu

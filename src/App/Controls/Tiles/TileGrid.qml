@@ -92,11 +92,10 @@ RowsView {
     function indexInSight(): int { return single.tiles.IndexInSight() }
     // Prepares `group` for a click with Shift. The range may begin in another group, and includes the groups between.
     // Those that it had reached before are deselected.
-    property Item rangeStart: null     // the group in which the last such range began
     function extendRange(group: var) {
         const groups = shownGroups()
         const focused = groups.find(other => other.focus)
-        const start = focused?.tiles.isRangeFromElsewhere ? rangeStart : focused
+        const start = focused?.tiles.rangeOrigin ?? focused
         const first = groups.indexOf(start)
         if (first < 0)
             return
@@ -107,11 +106,11 @@ RowsView {
             return
         const isDown = groups.indexOf(group) > first
         const last = other => other.model.count - 1
+        start.tiles.ReturnToChosen()
         start.tiles.SelectUpTo(isDown ? last(start) : 0)
         upTo(group).filter(other => other !== group).forEach(between => between.tiles.SelectAll())
         group.tiles.currentIndex = isDown ? 0 : last(group)
-        group.tiles.isRangeFromElsewhere = true
-        rangeStart = start
+        group.tiles.rangeOrigin = start
     }
     // Home and End lead to the first and the last tile of all groups. False when this group has it.
     function goToOuterGroup(group: var, isEnd: bool): bool {

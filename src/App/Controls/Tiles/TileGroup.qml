@@ -25,14 +25,7 @@ FocusScope {
             tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow)
     }
 
-    // Takes the focus at a tile in sight.
-    function takeKeyboard() {
-        tiles.currentIndex = tiles.IndexInSight()
-        // The view itself would give the focus to the tile that had it last, and so scroll back there.
-        const tile = tiles.TileAt(tiles.currentIndex)
-        if (tile) tile.forceActiveFocus(Qt.OtherFocusReason)
-        else tiles.forceActiveFocus(Qt.OtherFocusReason)
-    }
+    function takeKeyboard() { tiles.EnterInSight() }
 
     // The distance of a tile from the top of the whole grid.
     function topOf(index: int): real { return tiles.mapToItem(grid.contentItem, 0, tiles.TopOf(index)).y }

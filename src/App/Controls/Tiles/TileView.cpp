@@ -52,7 +52,7 @@ void TileView::SetCurrentIndex(int index) {
     const int before = current_;
     if (index != current_) MoveCurrent(index);
     rangeStart_ = currentRow_;
-    isRangeFromElsewhere_ = false;
+    rangeOrigin_ = nullptr;
     isScrollingToCurrent_ = true;
     // Makes the tile of the new row at once. The former current tile stays for now: if it were reused for the new row,
     // it would keep the focus, and nothing would notice that the focus has moved.
@@ -134,6 +134,11 @@ void TileView::Enter(qreal x, bool fromBelow) {
     const int column = int(std::lround(((isMirrored_ ? width() - x : x) - tileWidth_ / 2) / ColumnWidth()));
     const int row = fromBelow ? lastRow : 0;
     Focus(std::min(row * Columns() + std::clamp(column, 0, Columns() - 1), Count() - 1));
+}
+
+void TileView::EnterInSight() {
+    if (const int row = IndexInSight(); row >= 0) Focus(row);
+    else forceActiveFocus(Qt::OtherFocusReason);
 }
 
 void TileView::componentComplete() {
@@ -218,10 +223,12 @@ void TileView::Deselect(int first, int last) {
 void TileView::DeselectRange() {
     const auto [first, last] = std::minmax({rangeStart_.isValid() ? rangeStart_.row() : current_, current_});
     Deselect(first, last);
+    rangeStart_ = currentRow_;
+    rangeOrigin_ = nullptr;
 }
 
 void TileView::SelectUpTo(int row) {
-    const bool isFromElsewhere = isRangeFromElsewhere_;
+    const QPointer origin = rangeOrigin_;
     const QPersistentModelIndex start = rangeStart_.isValid() ? rangeStart_ : currentRow_;
     const auto [first, last] = std::minmax({start.row(), row});
     const auto [firstBefore, lastBefore] = std::minmax({start.row(), current_});
@@ -231,7 +238,7 @@ void TileView::SelectUpTo(int row) {
     Deselect(last + 1, lastBefore);
     Focus(row);
     rangeStart_ = chosen_ = start;
-    isRangeFromElsewhere_ = isFromElsewhere;
+    rangeOrigin_ = origin;
 }
 
 void TileView::MoveCurrent(int index) {

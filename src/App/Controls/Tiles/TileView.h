@@ -41,12 +41,13 @@ class TileView : public QQuickItem {
     /// The row that has the focus, or gets it again when the view does; -1 in an empty view.
     Q_PROPERTY(int currentIndex READ CurrentIndex WRITE SetCurrentIndex NOTIFY currentIndexChanged)
     /// Optional. While something is selected, a click selects a tile instead of opening it. With Ctrl it always does;
-    /// with Shift, a click selects everything from the tile that was clicked before, and an arrow key from the tile
-    /// that had the focus.
+    /// with Shift, a click selects everything from the tile that was clicked before, if that is selected, and an arrow
+    /// key from the tile that had the focus.
     Q_PROPERTY(Tavu::SelectedItems* selectedItems READ Selection WRITE SetSelection NOTIFY selectionChanged)
     Q_PROPERTY(bool isSelecting READ IsSelecting NOTIFY selectionChanged)
-    /// The range of `SelectUpTo` has begun in another view. False again once a tile is chosen without Shift.
-    Q_PROPERTY(bool isRangeFromElsewhere MEMBER isRangeFromElsewhere_)
+    /// The item around another view where the range of `SelectUpTo` has begun. Null again once a tile is chosen without
+    /// Shift.
+    Q_PROPERTY(QQuickItem* rangeOrigin MEMBER rangeOrigin_)
 
 public:
     TileView();
@@ -79,14 +80,18 @@ public:
 
     Q_INVOKABLE void SelectAll();
     Q_INVOKABLE void DeselectAll() { Deselect(0, Count() - 1); }
-    /// Deselects what `SelectUpTo` has selected.
+    /// Deselects what `SelectUpTo` has selected. The next range begins anew.
     Q_INVOKABLE void DeselectRange();
+    /// Undoes for the next range what keys have done to the focus since the last click.
+    Q_INVOKABLE void ReturnToChosen();
     /// Selects everything from the tile that had the focus to this row. Moves the focus, and the end of the range,
     /// there.
     Q_INVOKABLE void SelectUpTo(int row);
 
     /// Takes the focus, at the tile that is nearest to `x` in the first or the last row.
     Q_INVOKABLE void Enter(qreal x, bool fromBelow);
+    /// Takes the focus, at a tile in sight. `forceActiveFocus` would scroll back to the tile that had it last.
+    Q_INVOKABLE void EnterInSight();
 
 signals:
     void modelChanged();
@@ -161,8 +166,6 @@ private:
     void Focus(int index);
     /// Focuses a tile that was clicked.
     void Choose(int index);
-    /// Undoes for the next range what keys have done to the focus since the last click.
-    void ReturnToChosen();
     /// The present row of the object that the tile shows; -1 when it was removed.
     int RowOf(const QQuickItem* tile);
     void OnSelectionChanged();
@@ -190,7 +193,7 @@ private:
         false;  ///< the current tile is still scrolling into sight; keys go on from it all the same
     QPersistentModelIndex currentRow_;
     QPersistentModelIndex rangeStart_;  ///< the row where Shift begins to select: the last one that was current without
-    bool isRangeFromElsewhere_ = false;
+    QPointer<QQuickItem> rangeOrigin_;
     QPersistentModelIndex chosen_;  ///< the row that was clicked last, or where Shift began to select
     QPointer<SelectedItems> selection_;
 

@@ -203,6 +203,7 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
     QString failure;
     try {
         const ProgressBarScope busy(page_.Page());
+        co_await selection_->WaitUntilCompleteAsync();  // the user may have selected a whole long list just now
         co_await work();
     } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
@@ -349,6 +350,8 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
     const Items items = GetSelectedItems();
     const auto type = GetLeafMediaType();
     if (items.empty() || !type) throw TavuException(NothingSelected());
+    if (std::exchange(isAdding_, true)) co_return;  // the items stay selected until the end, and would be added again
+    const auto end = qScopeGuard([this] { isAdding_ = false; });
     ReportClick(place == Place::Next ? "playSelectedNext" : "addSelectedToUpNext", items.front());
     std::vector tiles(selection_->begin(), selection_->end());
     // Each item is inserted right after the one that plays, so the last one comes first.
@@ -356,7 +359,7 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
     // Items that were added are deselected, so that a second attempt after a failure adds nothing twice. Until then,
     // other commands find the whole selection.
     std::vector<BindableBase*> added;
-    const auto end = qScopeGuard([&] { selection_->Deselect(added); });
+    const auto deselection = qScopeGuard([&] { selection_->Deselect(added); });
     const auto upNext = co_await ObtainUpNextAsync(*type);
     for (const auto& tile : tiles) {
         if (const Item item = ItemOf(tile))
@@ -376,9 +379,8 @@ Async::Task<> PlayQueueableDataSource::MarkSelectionAsync(bool isWatched) {
     const auto selected = std::make_shared<TavuContainer>(*page, GetSelectedItems());
     co_await SetItemsWatchedAsync((co_await ResolveAsync(selected, {}))->Children(), isWatched, user);
     // The user may have selected others meanwhile.
-    selection_->RemoveAll([&](const BindableBase& tile) {
-        return std::ranges::find(tiles, &tile, &std::shared_ptr<BindableBase>::get) != tiles.end();
-    });
+    const auto marked = tiles | std::views::transform(&std::shared_ptr<BindableBase>::get);
+    selection_->Deselect({marked.begin(), marked.end()});
     emit selectionMarked();
 }
 
@@ -398,11 +400,16 @@ void PlayQueueableDataSource::OpenPlayer() {
 // Playlists.
 
 void PlayQueueableDataSource::AddToPlaylist(const QRectF& place) {
+    Begin(QObject::tr("Unable to add this item"), [this, place] { return AddToPlaylistAsync(place); });
+}
+
+Async::Task<> PlayQueueableDataSource::AddToPlaylistAsync(QRectF place) {
     const Items selected = GetSelectedItems();
     LeaveBreadcrumb(selected.empty() ? "AddToPlaylist" : "AddSelectedToPlaylist");
     ReportClick(selected.empty() ? "addToPlaylist" : "addSelectedToPlaylist",
                 selected.empty() ? source_.Item() : selected.front());
     AddToPlaylist(selected.empty() ? nullptr : selection_, PlaylistKind::Usual, place);
+    co_return;
 }
 
 void PlayQueueableDataSource::AddItemToPlaylist(BindableBase& tile, const QRectF& place) {

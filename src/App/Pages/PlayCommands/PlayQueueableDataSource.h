@@ -122,6 +122,7 @@ private:
     Async::Task<> AddItemAsync(Item item, Place place);
     Async::Task<> AddSelectionAsync(Place place);
     Async::Task<> MarkSelectionAsync(bool isWatched);
+    Async::Task<> AddToPlaylistAsync(QRectF place);
     Async::Task<> PlayQueueOfAsync(CreatePlayQueueParameters request, std::shared_ptr<const PlayRequest> press = {});
     void OpenPlayer();
     enum class PlaylistKind { Usual, Smart };
@@ -133,6 +134,7 @@ private:
     const QString origin_;
     const std::shared_ptr<SelectedItems> selection_ = Async::Make<SelectedItems>();
     bool isMarking_ = false;
+    bool isAdding_ = false;
     std::shared_ptr<PageCommands> pageCommands_;  ///< the page's own, while the commands for the selection replace them
 };
 

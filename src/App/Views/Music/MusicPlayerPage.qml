@@ -27,7 +27,8 @@ FocusScope {
         else if (!isQueueShown && queue.activeFocus) opener.forceActiveFocus(Qt.TabFocusReason)
     }
     // For an arrow key that no control of one side has used: towards the queue, it leads to the song that plays or had
-    // the focus last, and from there back to the button that had it. Most buttons have no song beside them.
+    // the focus last, or to one in sight, and from there back to the button that had it. Most buttons have no song
+    // beside them.
     function cross(event: KeyEvent, side: Item, other: Item, isRight: bool) {
         event.accepted = event.key === (isRight !== LayoutMirroring.enabled ? Qt.Key_Right : Qt.Key_Left) &&
             !(event.modifiers & ~Qt.KeypadModifier) && stage.visible && queue.visible

@@ -21,6 +21,7 @@ FocusScope {
         return item as KeyboardScroller
     }
     function enter(x: real, fromBelow: bool) { tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow) }
+    function takeKeyboard() { tiles.EnterInSight() }
     // Called when the list is shown again, or in another order.
     function showCurrent() { following.start() }
     function goToCurrent() {
@@ -54,13 +55,16 @@ FocusScope {
         revealing.start()
     }
 
+    // No hand is quite still.
+    function isSamePlace(one: point, other: point): bool {
+        return Math.max(Math.abs(one.x - other.x), Math.abs(one.y - other.y)) <= Qt.styleHints.startDragDistance
+    }
     // Called for a click on a "Remove" button. The next item then moves below the pointer, so a second click, also a slow
     // one, may still be meant for the first item. People who go on clicking remove one item after another.
     function removeAt(place: point, item: NumberedEpisodeDataSource) {
         if (isClickAccidental)
             return
-        const way = Math.max(Math.abs(place.x - clicking.place.x), Math.abs(place.y - clicking.place.y))
-        clicking.count = clicking.running && way <= 10 ? clicking.count + 1 : 1
+        clicking.count = clicking.running && isSamePlace(place, clicking.place) ? clicking.count + 1 : 1
         clicking.place = place
         clicking.restart()
         if (clicking.count !== 2) list.Delete(item)
@@ -80,11 +84,7 @@ FocusScope {
         id: pointer
         property var origin: null
         onHoveredChanged: if (hovered && !origin) origin = Qt.point(point.scenePosition.x, point.scenePosition.y)
-        onPointChanged: {
-            const place = point.scenePosition
-            const way = origin ? Math.max(Math.abs(place.x - origin.x), Math.abs(place.y - origin.y)) : 0
-            if (way > Qt.styleHints.startDragDistance) box.isPointerDeliberate = true     // no hand is quite still
-        }
+        onPointChanged: if (origin && !box.isSamePlace(point.scenePosition, origin)) box.isPointerDeliberate = true
     }
 
     Timer {

@@ -127,4 +127,14 @@ TEST_F(TileGridTest, SelectsOneRangeOverAllGroups) {
     for (const int tile : {280, 50}) click(tile, Qt::ControlModifier);
     for (const int tile : {210, 120}) click(tile, Qt::ShiftModifier);
     EXPECT_EQ(selection->Count(), 72) << "the one behind the range was selected before";
+
+    selection->Clear();
+    click(50, Qt::ControlModifier);
+    for (int i = 0; i < 4; ++i) QTest::keyClick(&grid.window, Qt::Key_Right);
+    click(210, Qt::ShiftModifier);
+    EXPECT_EQ(selection->Count(), 161) << "from the click, not from where the keys have led";
+    click(40, Qt::ShiftModifier);
+    groups[2]->forceActiveFocus(Qt::TabFocusReason);
+    click(215, Qt::ShiftModifier);
+    EXPECT_EQ(selection->Count(), 11 + 6) << "a range that was given up does not go on";
 }

@@ -332,6 +332,7 @@ TEST_F(PlayQueueableDataSourceTest, AddsEverythingInTheNameOfWhoChoseItThoughAno
     Choose({2, 3, 4});
     List().AddSelectedItemsToUpNext(PlayQueueManager::Place::AtTheEnd);
     ASSERT_TRUE(Eventually([&] { return server.Log("PUT /playQueues/*").size() == 1; }));
+    List().AddSelectedItemsToUpNext(PlayQueueManager::Place::AtTheEnd);  // an impatient second press
     EXPECT_TRUE(IsAnyEditWaiting()) << "the program does not end before the changes are sent";
     Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
     come("mia-here");

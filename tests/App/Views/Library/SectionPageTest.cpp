@@ -1,5 +1,6 @@
 #include <App/Controls/Tiles/Tile.h>
 #include <App/Views/Library/SectionPage.h>
+#include <App/Views/Playlists/PlaylistPopup.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
 #include <Foundation/Library/ItemActions.h>
@@ -91,7 +92,8 @@ TEST_F(SectionPageTest, LeadsToALetterOfALongList) {
 TEST_F(SectionPageTest, SelectsAllOfALongList) {
     Browse(4);
     ASSERT_TRUE(Eventually([&] { return ItemAt(0) != nullptr; }));
-    auto& selection = Data().property("playQueue").value<PlayQueueableDataSource*>()->Selection();
+    auto& playQueue = *Data().property("playQueue").value<PlayQueueableDataSource*>();
+    auto& selection = playQueue.Selection();
     server.Disturb("/library/sections/5/all", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
     const int loaded = selection.Count();
@@ -103,6 +105,11 @@ TEST_F(SectionPageTest, SelectsAllOfALongList) {
     EXPECT_TRUE(selection.IsEmpty()) << "what arrives late belongs to no selection any more";
 
     QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
+    ASSERT_LT(selection.Count(), 2000);
+    playQueue.AddToPlaylist({});
+    ASSERT_TRUE(Eventually([] { return PopupHost::Current()->IsPopupOpen(); }));
+    EXPECT_EQ(selection.Count(), 2000) << "a command is for everything that the user has selected";
+    PopupHost::Current()->Find<PlaylistPopup>()->Close();
     EXPECT_TRUE(Shows("2000 of 2000 selected"));
     for (const auto& tile : selection) EXPECT_TRUE(dynamic_cast<ITavuItemDataSource&>(*tile).Item());
     TakePicture(Window(), "section-selection");

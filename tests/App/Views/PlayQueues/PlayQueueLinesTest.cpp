@@ -420,6 +420,13 @@ TEST_F(PlayQueueLinesTest, IsBesideEveryButtonOfTheMusicPlayer) {
     EXPECT_EQ(press(Qt::Key_Down), Line(3));
     press(Qt::Key_Left);
     EXPECT_EQ(press(Qt::Key_Right), Line(3)) << "where the user was";
+
+    press(Qt::Key_Left);
+    QQuickItem* view = Line(3);
+    while (!view->property("contentY").isValid()) view = view->parentItem();
+    QMetaObject::invokeMethod(view, "jumpTo", Q_ARG(double, 10'000));  // as the wheel does
+    Window().grabWindow();
+    EXPECT_GT(press(Qt::Key_Right)->property("index").toInt(), 5) << "a line in sight, where the user has scrolled";
 }
 
 TEST_F(PlayQueueLinesTest, GoesOnUnderAHeldLine) {
