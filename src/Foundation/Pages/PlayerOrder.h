@@ -42,6 +42,7 @@ struct SeekTo {
 /// `level` is from 0 to 1.
 struct SetVolume {
     double level;
+    static constexpr double Audible = 0.5;  ///< for whoever unmutes a player whose volume is 0
 };
 struct SetShuffle {
     ShuffleType shuffle;

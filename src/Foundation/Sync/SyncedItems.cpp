@@ -166,17 +166,16 @@ SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, s
 }
 
 /// Leaves out the folders of a section, such as "All Movies", and what has yet to be downloaded.
-TavuContainer::Items FindByTitle(const SyncStorage& storage, const IsTitleWanted& isWanted,
+TavuContainer::Items FindByTitle(const SyncStorage& storage, const QString& serverId, const IsTitleWanted& isWanted,
                                  const TavuClient::Pointer& self) {
     TavuContainer::Items found;
     const auto onItem = [&](const Item& item) {
         const bool isThere = item->IsDirectory() ? item->Has("ratingKey") : IsFullyTransferred(*item, storage);
         if (isWanted(item->GetTitle()) && isThere) found.push_back(item);
     };
-    for (const QString& serverId : storage.GetServers())
-        for (const char* path : {"/library/sections", "/channels/all"})
-            if (const auto list = TryReadContainer(storage, OriginalServerPathToServerPath(serverId, path), self))
-                Walk(storage, list, self, onItem, [] {});
+    for (const char* path : {"/library/sections", "/channels/all"})
+        if (const auto list = TryReadContainer(storage, OriginalServerPathToServerPath(serverId, path), self))
+            Walk(storage, list, self, onItem, [] {});
     return found;
 }
 
@@ -336,10 +335,16 @@ Async::Task<Container> FindCopiesByTitleAsync(IsTitleWanted isWanted) {
     const auto found = std::make_shared<TavuContainer>(nullptr, TavuItemType::MediaContainer, QString());
     const auto self = TavuClient::FromSelf();
     if (!self || !SyncListManager::IsOwnerSignedIn()) co_return found;
-    found->Children() = co_await Async::RunInBackground(
-        [isWanted, self, storage = SyncStorage::Current()] { return FindByTitle(*storage, isWanted, self); },
-        Async::DiskPool());
-    co_await ApplyLocalViewStateAsync(found);
+    const auto storage = SyncStorage::Current();
+    const auto getServers = [storage] { return storage->GetServers(); };
+    for (const QString& serverId : co_await Async::RunInBackground(getServers, Async::DiskPool())) {
+        const auto copies = std::make_shared<TavuContainer>(nullptr, TavuItemType::MediaContainer,
+                                                            OriginalServerPathToServerPath(serverId, "/search"));
+        copies->Children() = co_await Async::RunInBackground(
+            [=] { return FindByTitle(*storage, serverId, isWanted, self); }, Async::DiskPool());
+        co_await ApplyLocalViewStateAsync(copies);
+        std::ranges::copy(copies->Children(), std::back_inserter(found->Children()));
+    }
     co_return found;
 }
 

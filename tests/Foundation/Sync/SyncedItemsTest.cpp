@@ -15,6 +15,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
+#include <Net/Model/ItemQueries.h>
 #include <StandIn/Library.h>
 #include <Support/FullDisk.h>
 
@@ -166,6 +167,10 @@ TEST_F(SyncedItemsTest, AreFoundByTheirTitlesWithoutTheirServer) {
     EXPECT_EQ(find(words.join("  ")), std::vector{KeyOf(Copy())});
     EXPECT_EQ(find(words.front() + " elsewhere"), std::vector<ItemKey>());
     EXPECT_EQ(find(" "), std::vector<ItemKey>());
+
+    Play(1min);
+    const auto found = Browse(ToFullUrl("/search", {{"query", film->GetTitle()}}));
+    EXPECT_EQ(GetActualViewOffset(*found->Children().front()), 1min) << "since the last sync run";
 }
 
 TEST_F(SyncedItemsTest, MayComeFromAChannel) {

@@ -124,7 +124,9 @@ QString ToSortedValue(const TavuItem& item, const QString& sortKey) {
     if (sortKey == "duration")
         return item.Duration().count() > 0 ? ToFriendlyRuntimeString(item.Duration()) : QString();
     if (sortKey == "rating") {
-        const auto rating = item.Rating();
+        // Servers sort by the critics' rating where there is one. The user's own would seem to be in the wrong place.
+        const auto critics = item.Get<std::optional<double>>("rating");
+        const auto rating = critics ? critics : item.Rating();
         return rating ? QObject::tr("★ %1").arg(*rating / 2, 0, 'f', 1) : QString();
     }
     return {};

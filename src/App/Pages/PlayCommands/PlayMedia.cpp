@@ -61,7 +61,8 @@ Async::Task<bool> AskAsync(QString title, QString text, std::stop_token token) {
 /// The changed queue that would be lost when something of this type plays; null without one.
 Queue FindEditedQueue(const PlayQueueManager& queues, std::optional<MediaType> type, bool isOnPlayer) {
     // Many players play one thing at a time, and end the music for a film. A player that has both keeps both.
-    const bool endsOthers = isOnPlayer && !queues.GetPlayQueue(type);
+    const bool endsOthers =
+        isOnPlayer && !queues.GetPlayQueue(type) && (type != MediaType::Photo || WouldPhotoEndPlayback());
     for (const MediaType each : PlayQueueManager::HandledMediaTypes) {
         const Queue queue = endsOthers || each == type ? queues.GetPlayQueue(each) : nullptr;
         if (queue && queue->HasBeenEdited() && !queue->GetContainer()->Children().empty()) return queue;

@@ -47,7 +47,7 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
     : MusicPlayer(Place::ThisDevice), link_(std::move(link)), queues_(queues), preferences_(preferences) {
     // The desktop's media widget changes the volume in the player process, which stores it.
     preferences.MusicPlayerVolume.Follow(
-        this, [this] { dataSource_->SetVolume(qRound(preferences_.MusicPlayerVolume()), dataSource_->IsMuted()); });
+        this, [this] { dataSource_->SetVolume(qRound(preferences_.MusicPlayerVolume()), Player().IsMuted()); });
     connect(dataSource_.get(), &MusicPlayerPageDataSource::nowPlayingChanged, this,
             &MusicPlayerFacet::OnNowPlayingChanged);
     connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
@@ -362,13 +362,14 @@ void MusicPlayerFacet::Do(const PlayerOrder::SetVolume& order) {
     const int percent = std::clamp(qRound(order.level * 100), 0, 100);
     preferences_.MusicPlayerVolume.Set(double(percent));
     Player().SetVolume(percent / 100.0);
-    dataSource_->SetVolume(percent, dataSource_->IsMuted());
-    if (percent > 0 && dataSource_->IsMuted()) SetMuted(false);  // the user wants to hear the chosen volume
+    dataSource_->SetVolume(percent, Player().IsMuted());
+    if (percent > 0 && Player().IsMuted()) SetMuted(false);  // the user wants to hear the chosen volume
 }
 
 void MusicPlayerFacet::SetMuted(bool isMuted) {
     Player().SetMuted(isMuted);
     dataSource_->SetVolume(dataSource_->Volume(), isMuted);
+    if (!isMuted && dataSource_->IsMuted()) Do(PlayerOrder::SetVolume{PlayerOrder::SetVolume::Audible});
 }
 
 void MusicPlayerFacet::Do(const PlayerOrder::SetShuffle& order) {

@@ -105,7 +105,7 @@ public:
     QString NowPlayingProgressText() const;
     QString NowPlayingTimeRemainingText() const;
     int Volume() const { return volume_; }  ///< in percent
-    bool IsMuted() const { return isMuted_; }
+    bool IsMuted() const { return isMuted_ || volume_ == 0; }
     ModelessMessageDataSource* Failure() const { return failure_.get(); }
 
     // Lyrics.

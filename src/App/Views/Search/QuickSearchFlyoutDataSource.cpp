@@ -10,6 +10,7 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Foundation/Texts/Resources.h>
+#include <Net/Http/Paths.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -48,16 +49,19 @@ Async::Task<std::shared_ptr<TavuContainer>> TryGetAsync(TavuClient::Pointer clie
 }
 
 /// Finds the page of a result: for a track its album, for a genre its section with that filter, for anything else, such
-/// as a folder of a channel, the item's own page. The returned `item` is null when the album no longer exists.
+/// as a folder of a channel, the item's own page. The photos of the same album follow a photo. The returned `item` is
+/// null when the album of a track no longer exists.
 Async::Task<TavuItemPageNavigationParams> FindPageAsync(std::shared_ptr<TavuItem> result, QString hubIdentifier,
                                                         std::stop_token token) {
     TavuItemPageNavigationParams page{.item = result, .origin = "search"};
     const auto client = TavuClient::FromItem(*result);
-    const bool isPartOfAlbum = result->IsMusicItem() || result->IsPhotoItem();
-    if (isPartOfAlbum && !result->Get("parentKey").isEmpty()) {  // a photo may be in no album
-        const auto albums = co_await client->GetContainerAsync(result->Get("parentKey"), token);
+    const QString album = result->Get("parentKey");
+    if (result->IsPhotoItem() && !album.isEmpty()) {  // a photo may be in no album
+        page.container = co_await client->GetContainerAsync(CombinePaths(album, "children"), 0, 1, token);
+    } else if (result->IsMusicItem() && !album.isEmpty()) {
+        const auto albums = co_await client->GetContainerAsync(album, token);
         page.item = albums->Children().empty() ? nullptr : albums->Children().front();
-        if (result->IsMusicItem()) page.additionalContext = result;  // the album page scrolls to it
+        page.additionalContext = result;  // the album page scrolls to it
     } else if (result->Type() == TavuItemType::Directory && hubIdentifier != channelHub) {
         const auto list = co_await client->GetContainerAsync(result->Address(), token);
         page.item = GetItem(co_await NavigationItem::ForSectionOf(*list).GetNavigationItemAsync());

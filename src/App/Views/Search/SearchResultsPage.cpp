@@ -4,6 +4,7 @@
 
 #include <App/Pages/Facets/ProgressBarFacet.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/SelectedItem.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -42,6 +43,11 @@ void SearchResultsPage::Open(BindableBase* tile) {
     } else {
         LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, TavuItemPageNavigationParams{item, "search"}));
     }
+}
+
+void SearchResultsPage::Play(BindableBase* tile) {
+    const auto* shown = dynamic_cast<SearchResultsItemDataSource*>(tile);
+    if (shown) LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, shown->Item(), "search"));
 }
 
 std::shared_ptr<TavuContainer> SearchResultsPage::MakePlayableList(const TavuItem& selected) const {

@@ -25,6 +25,8 @@ public:
     /// Opens the page of a result. A track or photo is played instead, followed by the others that were found on its
     /// server.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
+    /// Plays a video from where the user left off.
+    Q_INVOKABLE void Play(Tavu::BindableBase* tile);
     /// `place` is in the window.
     Q_INVOKABLE void OpenMenu(Tavu::BindableBase* tile, QPointF place) { OpenTileMenu(DataSource(), tile, place); }
 

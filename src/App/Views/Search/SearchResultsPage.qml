@@ -45,6 +45,7 @@ FocusScope {
             playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item)
         }
         onItemClicked: item => results.page.Open(item)
+        onPlayRequested: item => results.page.Play(item)
         onMenuRequested: (item, tile, place) => {
             if (!isFilter) results.page.OpenMenu(item, tile.mapToItem(null, place))
         }

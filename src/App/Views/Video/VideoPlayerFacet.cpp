@@ -108,7 +108,8 @@ VideoScreen VideoPlayerFacet::MakeScreen() {
     player->SetVolume(volume() / 100.0);
     connect(player.get(), &VideoPlayer::volumeChanged, visit_->Context(), [this, player = player.get(), &volume] {
         constexpr double rounding = 1e-6;  // 0.57 * 100 is a little less than 57
-        volume.Set(int(player->Volume() * 100 + rounding));
+        // The next film has its sound also after somebody has silenced this one, maybe from another device.
+        if (player->Volume() > 0) volume.Set(int(player->Volume() * 100 + rounding));
         emit changed();
     });
     auto* data = dynamic_cast<VideoPlayerPageDataSource*>(Page()->UntypedDataSource());

@@ -39,7 +39,9 @@ void VideoPlayerInteractiveViewModel::OnChanged() {
 int VideoPlayerInteractiveViewModel::VolumePercent() const { return Player() ? qRound(Player()->Volume() * 100) : 0; }
 
 void VideoPlayerInteractiveViewModel::SetMuted(bool isMuted) {
-    if (Player()) Player()->SetMuted(isMuted);
+    if (!Player()) return;
+    Player()->SetMuted(isMuted);
+    if (!isMuted && IsMuted()) Player()->SetVolume(PlayerOrder::SetVolume::Audible);
 }
 
 void VideoPlayerInteractiveViewModel::Interact() {

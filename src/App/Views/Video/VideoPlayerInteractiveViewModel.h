@@ -55,7 +55,7 @@ public:
     QString Preview() const override { return IsScrubbing() ? facet_->Preview(Position()) : QString(); }
 
     int VolumePercent() const override;
-    bool IsMuted() const override { return Player() && Player()->IsMuted(); }
+    bool IsMuted() const override { return Player() && (Player()->IsMuted() || VolumePercent() == 0); }
     void SetMuted(bool isMuted) override;
 
     Async::Task<> ObeyAsync(PlayerOrder::Any order) override { return facet_->ObeyAsync(std::move(order)); }

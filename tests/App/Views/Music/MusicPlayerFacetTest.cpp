@@ -766,6 +766,11 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     player->Obey(PlayerOrder::SetVolume{0.4});
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsMuted(); }))
         << "the user wants to hear the chosen volume";
+    player->Obey(PlayerOrder::SetVolume{0});  // as a controller mutes this player
+    EXPECT_TRUE(player->DataSource()->IsMuted());
+    player->SetMuted(false);
+    EXPECT_FALSE(player->DataSource()->IsMuted());
+    EXPECT_EQ(player->DataSource()->Volume(), 50);
     player->Obey(PlayerOrder::Pause());
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_FALSE(player->DataSource()->IsSounding());

@@ -1140,6 +1140,13 @@ TEST_F(PlayThereTest, APhotoJoinsTheMusicOfAPlayerThatShowsPhotosMeanwhile) {
     auto timelines = *Players().LastTimeline();
     timelines.photo->controllable = PlayerControl::PlayPause;
     Players().Receive(player->id, timelines);
+    auto& data = PageAs<MusicPlayerPage>()->DataSource();
+    ASSERT_TRUE(Eventually([&] { return data.Items().Count() > 3; }));
+    data.Delete(data.Items()[2].get());
+    ASSERT_TRUE(Eventually([] {
+        const auto music = PlayQueueManager::Get()->GetPlayQueue(MediaType::Music);
+        return music && music->HasBeenEdited();
+    }));
     Await(PlayNewPlayQueueAsync(
         Page(), {.container = photos, .selectedItem = photos->Children()[3], .queueType = MediaType::Photo}));
     EXPECT_TRUE(Got("playMedia", 2));

@@ -105,6 +105,16 @@ protected:
         Click(*FindResult(title));
     }
 
+    /// Waits for the viewer, with so many photos to leaf through.
+    bool ShowsPhoto(const QString& title, std::size_t count) {
+        return Eventually([&] {
+            const auto* viewer = dynamic_cast<const PhotoGalleryPage*>(&Page());
+            const auto photo = viewer ? viewer->DataSource().GetSelectedItem() : nullptr;
+            return photo && photo->GetTitle() == title &&
+                   viewer->DataSource().GetPlayQueue()->GetContainer()->Children().size() == count;
+        });
+    }
+
     std::vector<HttpRequest> Searches() { return server.Log("/hubs/search/"); }
     static FlyoutContainer* Panel() { return FlyoutContainer::Shown(); }
     static const PageBase& Page() { return dynamic_cast<PageBase&>(*PageNavigation::Current()); }
@@ -371,11 +381,13 @@ TEST_F(QuickSearchTest, OpensAFolderOfAChannel) {
 TEST_F(QuickSearchTest, OpensAPhotoThatLiesInNoAlbum) {
     LookFor("moon");
     PressResult("Moon");
-    EXPECT_TRUE(Eventually([&] {
-        const auto* photos = dynamic_cast<const PhotoGalleryPage*>(&Page());
-        const auto photo = photos ? photos->DataSource().GetSelectedItem() : nullptr;
-        return photo && photo->GetTitle() == "Moon";
-    }));
+    EXPECT_TRUE(ShowsPhoto("Moon", 1));
+}
+
+TEST_F(QuickSearchTest, OpensAPhotoAmongThoseOfItsAlbum) {
+    LookFor("hills");
+    PressResult("Hills");
+    EXPECT_TRUE(ShowsPhoto("Hills", 5));
 }
 
 TEST_F(QuickSearchTest, AsksWhereWhenSeveralLibrariesHaveIt) {

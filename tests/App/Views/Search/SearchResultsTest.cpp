@@ -1,3 +1,4 @@
+#include <App/Controls/Tiles/MediaTileBase.h>
 #include <App/Views/Search/SearchResultsPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -201,6 +202,11 @@ TEST_F(SearchResultsTest, OpenFromEveryTab) {
         PageNavigation::Current()->GoBack();
         ASSERT_TRUE(Eventually([&] { return Page() != nullptr; }));
     }
+    Search("salt lantern");
+    ASSERT_TRUE(Shows("The Salt Lantern"));
+    for (auto* tile : FindItems<MediaTileBase>(*Window().contentItem()))
+        if (tile->property("title") == "The Salt Lantern") emit tile->playRequested();  // the button on its picture
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
 
 TEST_F(SearchResultsTest, BeginWithTheFirstTabUntilTheUserChoosesAnother) {
