@@ -21,6 +21,14 @@ Rectangle {
     Accessible.name: words.text
 
     Shadow { corner: bar.radius; visible: bar.floating }
+    // Takes the presses, which would otherwise reach what lies below. A click puts the message away.
+    MouseArea {
+        anchors.fill: parent
+        enabled: bar.floating
+        acceptedButtons: Qt.LeftButton | Qt.RightButton | Qt.MiddleButton
+        hoverEnabled: true
+        onClicked: if (bar.closable) bar.message.Close()
+    }
     Icon {
         id: sign
         anchors { left: parent.left; leftMargin: Theme.s4; verticalCenter: parent.verticalCenter }

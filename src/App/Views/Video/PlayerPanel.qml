@@ -34,7 +34,9 @@ FocusScope {
     // The controls stay visible while a popup is open or the volume is held, and longer than usual after the last input
     // in a flyout. The flyouts close with them.
     readonly property int menu: level.pressed || isPopupOpen ? VideoControls.Popup
-        : choices.visible || volume.isInUse ? VideoControls.Choices : VideoControls.None
+        : choices.visible ? VideoControls.Choices
+        : volume.isInUse ? VideoControls.Volume
+        : VideoControls.None
     onMenuChanged: controls.menu = menu
 
     function closeFlyouts() {

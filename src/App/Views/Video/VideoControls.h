@@ -39,8 +39,9 @@ public:
     using Time = std::chrono::milliseconds;
 
     /// What is open above the controls, and so keeps them visible without any input: `Choices` while somebody may read
-    /// them or set the volume, `Chosen` for a moment after a choice, `Popup` until it is closed.
-    enum class Menu { None, Choices, Chosen, Popup };
+    /// them, `Chosen` for a moment after a choice, `Volume` while somebody may still change it, `Popup` until it is
+    /// closed.
+    enum class Menu { None, Choices, Chosen, Volume, Popup };
     Q_ENUM(Menu)
 
     VideoControls();

@@ -57,6 +57,7 @@ void VideoPlayerInteractiveViewModel::Hide() {
 std::chrono::seconds VideoPlayerInteractiveViewModel::TimeToHide() const {
     if (menu_ == Menu::Choices) return ReadingTime;
     if (menu_ == Menu::Chosen) return ChosenTime;
+    if (menu_ == Menu::Volume) return ListeningTime;
     return Preferences::Current()->RemoteControlFriendlyInterface() ? RemoteAutoHideInterval : AutoHideInterval;
 }
 

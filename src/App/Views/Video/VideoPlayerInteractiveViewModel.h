@@ -31,6 +31,8 @@ public:
     static constexpr std::chrono::seconds ReadingTime{30};
     /// The same after one of them was chosen: long enough to see its tick, and to go on to another one.
     static constexpr std::chrono::seconds ChosenTime{2};
+    /// The same while the volume is in use: long enough to hear whether it is right.
+    static constexpr std::chrono::seconds ListeningTime{6};
     /// How long after the choices have closed by themselves a key may still be meant to close them.
     static constexpr std::chrono::seconds ReactionTime{2};
 

@@ -187,6 +187,43 @@ TEST_F(MainWindow, LeavesTheWheelToAModalPopup) {
     EXPECT_TRUE(turn()) << "toasts cover no more than they have to";
 }
 
+TEST_F(MainWindow, KeepsAClickOnAToastFromWhatLiesBelow) {
+    QQmlComponent component(qmlEngine(&Window()));
+    component.setData(R"(
+        import QtQuick
+        Item {
+            id: page
+            property int presses: 0
+            anchors.fill: parent
+            MouseArea { anchors.fill: parent; acceptedButtons: Qt.AllButtons; onPressed: ++page.presses }
+            TapHandler { acceptedButtons: Qt.AllButtons; onTapped: ++page.presses }
+        })",
+                      {});
+    const std::unique_ptr<QObject> page(
+        component.createWithInitialProperties({{"parent", QVariant::fromValue(Window().contentItem())}}));
+    ASSERT_TRUE(page) << component.errorString().toStdString();
+    const auto finger = std::unique_ptr<QPointingDevice>(QTest::createTouchDevice());
+    const auto click = [&](QPoint place) { QTest::mouseClick(&Window(), Qt::LeftButton, {}, place); };
+    const auto clickRight = [&](QPoint place) { QTest::mouseClick(&Window(), Qt::RightButton, {}, place); };
+    const auto tap = [&](QPoint place) {
+        QTest::touchEvent(&Window(), finger.get()).press(0, place);
+        QTest::touchEvent(&Window(), finger.get()).release(0, place);
+    };
+    for (const auto& [what, press] :
+         {std::pair<const char*, std::function<void(QPoint)>>("click", click), {"right", clickRight}, {"tap", tap}}) {
+        Tavu::Toast::Show({.content = "News"});
+        ASSERT_TRUE(Shows("News"));
+        Window().grabWindow();  // the toast gets its place with a frame
+        const QPoint place = Find("News")->mapToScene({5, 5}).toPoint();
+        press(place);
+        EXPECT_TRUE(Eventually([&] { return !IsShown("News"); })) << what << " puts it away";
+        EXPECT_EQ(page->property("presses"), 0) << what;
+        press(place + QPoint(0, -200));
+        EXPECT_GT(page->property("presses").toInt(), 0) << what << " beside it";
+        page->setProperty("presses", 0);
+    }
+}
+
 TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {
     const auto ringed = [&] { return Window().grabWindow().pixelColor(1283, 2).lightness() > 240; };
     QTest::keyClick(&Window(), Qt::Key_Tab);

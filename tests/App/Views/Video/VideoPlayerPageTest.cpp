@@ -359,11 +359,21 @@ TEST_F(VideoPlayerPageTest, TheVolumeGoesOnceNobodyUsesIt) {
         Async::Home::Settle();
         return IsShown("Mute") && Page().Controls()->IsInteractive();
     };
-    constexpr auto mostInUse = VideoPlayerInteractiveViewModel::ReadingTime - 1s;
+    constexpr auto mostInUse = VideoPlayerInteractiveViewModel::ListeningTime - 1s;
     QTest::keyClick(&Window(), Qt::Key_Tab);
     EXPECT_TRUE(staysFor(mostInUse)) << "the keyboard focus is on it";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(IsHidden("Mute"));
+
+    Press("Volume");
+    ASSERT_TRUE(Shows("Mute"));
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    EXPECT_TRUE(staysFor(mostInUse));
+    program->clock.Advance(1s);
+    EXPECT_TRUE(IsHidden("Pause")) << "nobody sets it any more";
+    QTest::keyClick(&Window(), Qt::Key_Escape);  // was to close the volume, and must not end the film
+    QTest::mouseMove(&Window(), {300, 300});
+    ASSERT_TRUE(Shows("Pause"));
 
     Press("Volume");
     ASSERT_TRUE(Shows("Mute"));
