@@ -71,7 +71,7 @@ struct LastPrimaryServer {
 };
 
 struct TavuServerManagerState {
-    QString familyServerId;                     ///< the server in the home that was used last
+    QString familyServerId;                     ///< the server that was used last in the home, or by nobody signed in
     TavuContainerState homeUsers;               ///< used when the account service does not answer at the start
     std::optional<bool> isPrimaryServerChosen;  ///< false when it was only found first
     TavuNet::MyTavuAccount myTavuAccount;
