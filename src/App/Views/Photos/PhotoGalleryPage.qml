@@ -191,6 +191,8 @@ FocusScope {
             LayoutMirroring.enabled: false         // time runs from left to right in all languages
 
             HoverHandler { id: overTransport }
+            // Takes the presses beside the buttons and on disabled ones, which would otherwise reach the photo.
+            TapHandler { gesturePolicy: TapHandler.WithinBounds }
             TransportKey {
                 isOnPicture: gallery.isVideo
                 glyph: "skip-start-fill"
@@ -241,6 +243,7 @@ FocusScope {
             visible: !gallery.isVideo
 
             HoverHandler { id: overOthers }
+            TapHandler { gesturePolicy: TapHandler.WithinBounds }
             Key {
                 glyph: gallery.dataSource.isRepeatingOne ? "repeat-1" : "repeat"
                 text: gallery.dataSource.isRepeatingOne ? qsTr("Repeat photo") : qsTr("Repeat")

@@ -142,6 +142,9 @@ FocusScope {
         LayoutMirroring.enabled: false                 // also in right-to-left languages
         LayoutMirroring.childrenInherit: true
 
+        // Takes the presses beside the buttons and on disabled ones, which would otherwise reach the film.
+        TapHandler { gesturePolicy: TapHandler.WithinBounds }
+
         Item {
             width: parent.width
             height: 28

@@ -663,6 +663,12 @@ TEST_F(PhotoGalleryPageTest, ADoubleClickOnlyFillsTheScreen) {
     int changes = 0;
     const QObject test;
     QObject::connect(Gallery(), &PhotoGalleryPage::isInteractiveChanged, &test, [&] { ++changes; });
+    ASSERT_TRUE(Shows("Play slideshow"));
+    Window().grabWindow();
+    const auto* play = Find("Play slideshow");
+    const QPoint besideButton = play->mapToScene({play->width() + 6, play->height() / 2}).toPoint();
+    QTest::mouseDClick(&Window(), Qt::LeftButton, {}, besideButton);
+    EXPECT_FALSE(isFullScreen()) << "a press beside a button is not for the photo";
     for (const bool isFilled : {true, false}) {
         QTest::mouseDClick(&Window(), Qt::LeftButton, {}, photo);
         EXPECT_TRUE(Eventually([&] { return isFullScreen() == isFilled; }));

@@ -209,6 +209,12 @@ TEST_F(VideoPlayerPageTest, FillsTheScreenOnlyForTheFilm) {
         return Eventually([&] { return (Window().visibility() == QWindow::FullScreen) == isFull; });
     };
     const auto playQueue = Page().DataSource().GetPlayQueue();
+    ASSERT_TRUE(Shows("Pause"));
+    Window().grabWindow();
+    const auto* pause = Find("Pause");
+    const QPoint besideButton = pause->mapToScene({pause->width() + 6, pause->height() / 2}).toPoint();
+    QTest::mouseDClick(&Window(), Qt::LeftButton, {}, besideButton);
+    EXPECT_TRUE(isFull(false)) << "a press beside a button is not for the film";
     Press("Full screen");
     EXPECT_TRUE(isFull(true));
     program->clock.Advance(1s);
