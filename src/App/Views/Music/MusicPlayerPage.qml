@@ -248,6 +248,11 @@ FocusScope {
                     y: Theme.s2
                     enabled: player.dataSource.canSeek
                     to: Math.max(1, player.dataSource.duration)
+                    // As in a film, and not to the first button below.
+                    Keys.onDownPressed: event => {
+                        event.accepted = play.enabled
+                        if (play.enabled) play.forceActiveFocus(Qt.OtherFocusReason)
+                    }
                     onMoved: if (!pressed) player.page.Seek(value)
                     onPressedChanged: if (!pressed) player.page.Seek(value)
 
