@@ -63,9 +63,11 @@ bool SelectedItems::SelectLoadedRows(const ListModel& list, int first, int last)
 
 Async::Task<> SelectedItems::LoadAndSelectAsync(std::shared_ptr<ListModel> list, QPersistentModelIndex first,
                                                 QPersistentModelIndex last, std::stop_token token) {
+    const bool isWholeList = first.row() == 0 && last.row() == list->Count() - 1;
     co_await list->LoadRowsAsync(first.row(), last.row(), token);
-    if (!first.isValid() || !last.isValid()) throw Async::OperationCanceled();  // the list shows something else now
-    SelectLoadedRows(*list, first.row(), last.row());
+    // The server may have fewer items by now. Without its ends, a range keeps what it has got.
+    if (isWholeList) SelectLoadedRows(*list, 0, list->Count() - 1);
+    else if (first.isValid() && last.isValid()) SelectLoadedRows(*list, first.row(), last.row());
 }
 
 void SelectedItems::Deselect(const std::vector<BindableBase*>& objects) {

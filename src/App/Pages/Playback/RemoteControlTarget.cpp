@@ -82,9 +82,9 @@ Async::Task<bool> PlayFocusedItemAsync(PageBase& page, QString origin) {
                                : PlaySingleVideoAsync(page, item, {}, origin));
 }
 
-/// Stores the volume for the next video.
+/// Stores the volume for the next video. That one has its sound also when somebody has muted this player from afar.
 void KeepVideoVolume(double level) {
-    Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
+    if (level > 0) Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
 }
 
 /// Carries out an order for the video that the selected player has open while its page is closed here.

@@ -210,7 +210,7 @@ Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
     if (!saved || isMuted == IsMuted()) co_return;
     auto& volume = type_ == MediaType::Music ? saved->music : saved->video;
     if (isMuted) volume = timeline_.volume;
-    co_await SetVolumeAsync(isMuted ? 0 : volume.value_or(PlayerOrder::SetVolume::Audible));
+    if (isMuted || volume) co_await SetVolumeAsync(isMuted ? 0 : *volume);
 }
 
 // New media.

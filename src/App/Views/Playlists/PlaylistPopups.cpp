@@ -40,6 +40,7 @@ Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, std::s
             co_await playlists->LoadForContentAsync(content);
         }
         Async::ThrowIfCanceled(visit);
+        if (!page.CanShowPopup()) co_return;  // after a second press
         const auto popup = Async::Make<PlaylistPopup>(playlists, addition);
         PlaceAt(*popup, place);
         outcome = co_await popup->ShowAsync(visit);

@@ -47,7 +47,9 @@ void SearchResultsPage::Open(BindableBase* tile) {
 
 void SearchResultsPage::Play(BindableBase* tile) {
     const auto* shown = dynamic_cast<SearchResultsItemDataSource*>(tile);
-    if (shown) LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, shown->Item(), "search"));
+    if (!shown) return;
+    DataSource().StayInCategory();
+    LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, shown->Item(), "search"));
 }
 
 std::shared_ptr<TavuContainer> SearchResultsPage::MakePlayableList(const TavuItem& selected) const {

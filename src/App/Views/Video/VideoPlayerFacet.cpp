@@ -108,7 +108,7 @@ VideoScreen VideoPlayerFacet::MakeScreen() {
     player->SetVolume(volume() / 100.0);
     connect(player.get(), &VideoPlayer::volumeChanged, visit_->Context(), [this, player = player.get(), &volume] {
         constexpr double rounding = 1e-6;  // 0.57 * 100 is a little less than 57
-        // The next film has its sound also after somebody has silenced this one, maybe from another device.
+        // The next film has its sound also when somebody has muted this one from afar.
         if (player->Volume() > 0) volume.Set(int(player->Volume() * 100 + rounding));
         emit changed();
     });

@@ -41,7 +41,8 @@ int VideoPlayerInteractiveViewModel::VolumePercent() const { return Player() ? q
 void VideoPlayerInteractiveViewModel::SetMuted(bool isMuted) {
     if (!Player()) return;
     Player()->SetMuted(isMuted);
-    if (!isMuted && IsMuted()) Player()->SetVolume(PlayerOrder::SetVolume::Audible);
+    const int last = Preferences::Current()->VideoPlayerVolume();  // that could be heard
+    if (!isMuted && IsMuted()) Player()->SetVolume(last > 0 ? last / 100.0 : PlayerOrder::SetVolume::Audible);
 }
 
 void VideoPlayerInteractiveViewModel::Interact() {

@@ -426,9 +426,9 @@ TEST_F(VideoPlayerPageTest, SpacePausesAfterAClickInAFlyout) {
     QTest::keyClick(&Window(), Qt::Key_Backtab);
     QTest::keyClick(&Window(), Qt::Key_Space);
     EXPECT_FALSE(player->IsMuted()) << "the user has moved the focus to this button";
-    player->SetVolume(0);  // as a controller mutes this player
+    for (const double volume : {0.3, 0.0}) player->SetVolume(volume);  // as a controller mutes this player
     Press("Unmute");
-    EXPECT_EQ(player->Volume(), 0.5);
+    EXPECT_EQ(player->Volume(), 0.3);
     EXPECT_EQ(player->State(), PlayerState::Playing);
     QTest::keyClick(&Window(), Qt::Key_Escape);
 
