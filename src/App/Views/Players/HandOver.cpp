@@ -86,15 +86,15 @@ Async::Task<bool> ContinueSlideshowAsync(Async::Task<bool> start, bool isPlaying
     co_return true;
 }
 
-/// Canceled when the user has played something else since the hand-over began. `replaced` tells that, and is renewed
-/// here because each start is a play request itself.
-Async::Task<bool> StartAsync(PageBase& page, const Start& playing, PagePlayMediaFlags flags,
+/// Without `item`, the selected one of the queue starts. Canceled when the user has played something else since the
+/// hand-over began. `replaced` tells that, and is renewed here because each start is a play request itself.
+Async::Task<bool> StartAsync(PageBase& page, const Start& playing, PlayQueue::Item item, PagePlayMediaFlags flags,
                              std::stop_token& replaced) {
     Async::ThrowIfCanceled(replaced);
     const auto* gallery = playing.queue->Type() == MediaType::Photo ? dynamic_cast<PhotoGalleryPage*>(&page) : nullptr;
     const bool isSlideshow = gallery && gallery->DataSource().IsPlaying();
     const bool hasUserGone = !page.IsInPage() && playing.queue->Type() == MediaType::Music;
-    auto start = PlayPlayQueueAsync(page, playing, {}, hasUserGone ? flags | PagePlayMediaFlag::WithoutPage : flags);
+    auto start = PlayPlayQueueAsync(page, playing, item, hasUserGone ? flags | PagePlayMediaFlag::WithoutPage : flags);
     replaced = UntilNextChoice();
     return gallery ? ContinueSlideshowAsync(start, isSlideshow) : start;
 }
@@ -127,14 +127,22 @@ Async::Task<Start> PrepareForHereAsync(PageBase& page, Start playing, std::stop_
 Async::Task<bool> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing playing, bool shouldAskUser,
                                         Async::Deferral, std::stop_token end) {
     std::stop_token replaced = UntilNextChoice();
+    // The player may have had the same queue before. Its reports then select what it played last.
+    std::vector<PlayQueue::Item> items;
+    for (const Start& each : playing) items.push_back(each.queue->SelectedItem());
     co_await Async::Enter{Async::Home::Main()};  // after all receivers of the signal know the new player
     const std::stop_token selection = PlayerSubscriptionManager::Current()->SelectionToken();
     if (shouldAskUser && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return false;
-    for (Start& each : playing) {
-        if (IsPlayedBy(page, each)) each = page.GetPlaying();  // a film has gone on behind the question
+    for (std::size_t i = 0; i < playing.size(); ++i) {
+        Start& each = playing[i];
+        if (IsPlayedBy(page, each)) {  // a film has gone on behind the question
+            each = page.GetPlaying();
+            items[i] = each.queue->SelectedItem();
+        }
         const auto before = each.queue;
         each = co_await PrepareForPlayerAsync(page, each, replaced, end);
-        const bool isStarted = each.queue && co_await StartAsync(page, each, FlagsFor(each, playing), replaced);
+        const auto item = each.queue == before ? items[i] : nullptr;
+        const bool isStarted = each.queue && co_await StartAsync(page, each, item, FlagsFor(each, playing), replaced);
         if (isStarted && each.queue != before)
             ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*before);
         Async::ThrowIfCanceled(selection);  // the player has refused, and is being disconnected
@@ -200,7 +208,7 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
         LogExceptionIfFaulted(TrySendPlaybackCommandAsync(player, each.queue->Type(), "stop"));
     for (Start& each : playing) {
         each = co_await PrepareForHereAsync(page, each, replaced, end);
-        if (each.queue) co_await StartAsync(page, each, FlagsFor(each, playing) | extra, replaced);
+        if (each.queue) co_await StartAsync(page, each, {}, FlagsFor(each, playing) | extra, replaced);
     }
 }
 

@@ -659,6 +659,36 @@ TEST_F(PlayThereTest, MusicThatIsOnItsWayBackGoesThereAgain) {
     EXPECT_TRUE(Eventually(isPlaying));
 }
 
+/// The player still reports the song that it was at when its music was taken here.
+TEST_F(PlayThereTest, MusicGoesBackWithTheSongThatPlaysNow) {
+    std::stop_source end;
+    const auto run = PlayMusicHereAsync(&program->process, end.get_token());
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually(IsMusicPlayingThere));
+    auto before = *Players().LastTimeline();
+    LogExceptionIfFaulted(Players().UnsubscribeAsync());
+    Press("Yes");
+    ASSERT_TRUE(Eventually([] { return IMusicPlayer::Current()->IsPlaying(); }));
+    auto* queues = ApplicationPlayQueueManager::Current();
+    const auto song = queues->GetPlayQueue(MediaType::Music)->GetContainer()->Children().at(3);
+    queues->SetSelectedItem(MediaType::Music, *song->PlayQueueItemId());  // as the music player does after "Next"
+
+    attic.Disturb("/playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto again = Players().SubscribeAsync(player);
+    ASSERT_TRUE(Eventually([] { return Players().Player() != nullptr; }));
+    before.commandId = Players().SubscriptionCommandId();
+    before.music->playState = TimelineState::Paused;
+    Players().Receive(player->id, before);
+    attic.EndDisturbances();
+    attic.Release();
+    Await(again);
+    ASSERT_TRUE(Got("playMedia", 2));
+    EXPECT_TRUE(den->Log("/player/playback/playMedia").back().target.contains(song->Get("ratingKey").toUtf8()));
+    end.request_stop();
+    Await(AwaitAndIgnoreCancellation(run));
+}
+
 TEST_F(PlayThereTest, TheDesktopsButtonsAreForTheSongThatItShows) {
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 0);
