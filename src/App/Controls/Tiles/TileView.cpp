@@ -164,6 +164,9 @@ void TileView::geometryChange(const QRectF& now, const QRectF& before) {
 
 void TileView::keyPressEvent(QKeyEvent* event) {
     event->ignore();
+    // Keys are for the framed tile, also when another one has become current without taking the focus.
+    const int framed = RowOf(window()->activeFocusItem());
+    if (framed >= 0 && framed != current_ && CurrentTile()) SetCurrentIndex(framed);
     const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
     if (current_ >= 0 && selection_ && modifiers == Qt::ShiftModifier && IsNavigationKey(event->key())) {
         SelectUpTo(Follow(event->key()).value_or(current_));

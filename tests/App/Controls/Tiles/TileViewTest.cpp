@@ -6,6 +6,7 @@
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QQuickView>
+#include <QSignalSpy>
 
 using Tavu::TileView;
 
@@ -113,6 +114,15 @@ TEST_F(TileViewTest, StaysWithTheRowThatHasTheKeyboard) {
     rows->Append(MakeRows(3));
     EXPECT_TRUE(Eventually([&] { return view->TileAt(2); }));
     EXPECT_EQ(view->CurrentIndex(), 0);
+}
+
+TEST_F(TileViewTest, ObeysKeysForTheTileThatIsFramed) {
+    view->SetCurrentIndex(2);  // as a queue does when another song begins
+    ASSERT_TRUE(IsAt((*rows)[0]));
+    QSignalSpy menus(view, &TileView::menuRequested);
+    QTest::keyClick(&window, Qt::Key_Menu);
+    ASSERT_EQ(menus.size(), 1);
+    EXPECT_EQ(menus[0][0].value<BindableBase*>(), (*rows)[0].get());
 }
 
 TEST_F(TileViewTest, LeavesKeysAloneThatLeadOutOfIt) {
