@@ -55,7 +55,8 @@ TileLine {
         }
         spacing: 1
 
-        Line { text: row.title; font: Theme.label; color: row.titleColor }
+        // The movements of a concerto differ at the end of their titles.
+        Line { text: row.title; font: Theme.label; color: row.titleColor; elide: Text.ElideMiddle }
         Line { text: row.subtitle }
         Line { text: row.detail; color: row.detailColor }
     }
