@@ -235,7 +235,8 @@ private:
     std::weak_ptr<void> discovery_;
     std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< typed in, or with choices
     std::vector<std::pair<qint64, LastPrimaryServer>> primaryServersOfAbsentUsers_;
-    QString familyServerId_;  ///< where new users begin: the server used last in the home, or while nobody was signed in
+    /// Where new users begin: the server used last in the home, or while nobody was signed in.
+    QString familyServerId_;
     bool isPageOpen_ = false;
     bool isFirstToAnswer_ = false;  ///< nobody chose the stored primary server: it was found first
     qint64 serverDiscoverySequenceNumber_ = 0;
