@@ -535,7 +535,8 @@ TEST_P(Homes, ComeToTheirFilms) {
         emit network->networkStatusChanged();
     }
     if (home.trouble == GetsANewAddress) {
-        program->clock.Advance(6s);  // until the server has to prove again who it is
+        ASSERT_TRUE(Eventually([&] { return !IsAnyServerAsked(); })) << "an answer would still prove who it is";
+        program->clock.Advance(6s);  // until the server has to prove that again
         Move();
         start = program->clock.Uptime();
         const auto attic = Manager().FindServer(plain.Identifier());
