@@ -57,7 +57,7 @@ FocusScope {
 
     // No hand is quite still.
     function isSamePlace(one: point, other: point): bool {
-        return Math.max(Math.abs(one.x - other.x), Math.abs(one.y - other.y)) <= Qt.styleHints.startDragDistance
+        return Math.max(Math.abs(one.x - other.x), Math.abs(one.y - other.y)) <= 10
     }
     // Called for a click on a "Remove" button. The next item then moves below the pointer, so a second click, also a slow
     // one, may still be meant for the first item. People who go on clicking remove one item after another.
