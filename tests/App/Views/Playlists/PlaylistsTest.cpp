@@ -9,6 +9,8 @@
 #include <Net/Library/PlayQueueClient.h>
 #include <StandIn/MediaServer.h>
 
+#include <QStyleHints>
+
 using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
@@ -129,6 +131,7 @@ TEST_F(PlaylistsTest, AnotherOneGetsEverythingThatTheFirstHasNotTaken) {
 }
 
 TEST_F(PlaylistsTest, OneThatOpensAfterAnAdditionPlaysOnlyWhenAsked) {
+    QGuiApplication::styleHints()->setMouseDoubleClickInterval(0);  // each press is one of its own, however fast
     Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
     Press("Play queue");
     Press("Add to Playlist");
