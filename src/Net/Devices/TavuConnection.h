@@ -141,6 +141,8 @@ public:
     /// Asks without a token who is there, and returns whether it is this device. Fails when nobody answers, or when the
     /// answer is refused. A call during another one waits for that one. Main thread only, but for any copy.
     Async::Task<bool> IdentifyAsync(std::stop_token token);
+    /// Whether such a question is on its way. Main thread only.
+    bool IsBeingIdentified() const { return identification_->question.has_value(); }
     /// False when the name of a secure direct host cannot be resolved: some routers filter the names of local machines.
     Async::Task<bool> IsDnsAddressResolvedCorrectlyAsync();
 

@@ -454,7 +454,8 @@ protected:
     bool IsAnyServerAsked() {
         const auto servers = Manager().AllServers(ObsoleteServers::Included);
         return std::ranges::any_of(servers, [](const auto& server) {
-            return std::ranges::any_of(server->Connections(), &TavuConnection::IsTesting);
+            return std::ranges::any_of(server->Connections(),
+                                       [](const auto& way) { return way->IsTesting() || way->IsBeingIdentified(); });
         });
     }
     /// As `Shows`, with a clock that goes faster while no server is being asked.
@@ -535,11 +536,13 @@ TEST_P(Homes, ComeToTheirFilms) {
         emit network->networkStatusChanged();
     }
     if (home.trouble == GetsANewAddress) {
-        ASSERT_TRUE(Eventually([&] { return !IsAnyServerAsked(); })) << "an answer would still prove who it is";
-        program->clock.Advance(6s);  // until the server has to prove that again
+        const auto attic = Manager().FindServer(plain.Identifier());
+        ASSERT_TRUE(Eventually([&] {  // on a busy machine it seems slow, and is believed for longer
+            if (!IsAnyServerAsked()) program->clock.Advance(1s);
+            return !IsAnyServerAsked() && !attic->ActiveConnection()->IsJustIdentified();
+        })) << "the server has to prove again who it is";
         Move();
         start = program->clock.Uptime();
-        const auto attic = Manager().FindServer(plain.Identifier());
         const auto first = TavuClient::FromDevice(attic)->GetContainerAsync("/library/sections");
         EXPECT_TRUE(Eventually([&] {
             const auto active = attic->ActiveConnection();
