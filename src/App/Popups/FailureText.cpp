@@ -7,6 +7,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/NetworkPlace.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Services/Resources.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -19,7 +20,7 @@ namespace {
 
 /// The name of the server at this address; empty when nobody knows it.
 QString FindName(const QUrl& address) {
-    if (MyTavuHosts::IsMyTavuHost(address.host())) return QObject::tr("The account service");
+    if (MyTavuHosts::IsMyTavuHost(address.host())) return AccountServiceName();
     const auto isThere = [&](const auto& connection) { return IsSameEndpoint(connection->address, address); };
     for (const auto& server : TavuServerManager::Current()->AllServers())
         if (std::ranges::any_of(server->Connections(), isThere)) return server->name;
@@ -27,6 +28,8 @@ QString FindName(const QUrl& address) {
 }
 
 }  // namespace
+
+QString AccountServiceName() { return QObject::tr("The account service"); }
 
 QString FailureText(const std::exception_ptr& failure, const QString& server) {
     const QString message = QString::fromStdString(GetMessage(failure));
@@ -54,6 +57,8 @@ QString FailureText(const std::exception_ptr& failure, const QString& server) {
     // Networks also redirect to their login page, which is not followed when something is to be changed.
     if (isWebPage || status / 100 == 3)
         return QObject::tr("%1 isn’t responding. This network may need you to sign in first.").arg(name);
+    if (!status && name == AccountServiceName())
+        return TavuNet::Resources::GetString("CannotReachMyTavu_Exception_Message");
     if (!status) return QObject::tr("%1 isn’t responding. It may be asleep, or this device may be offline.").arg(name);
     if (status == 401 || status == 403) return QObject::tr("%1 refused access.").arg(name);
     if (status == 404 && IsSelfServer(address) && SyncStorage::Current()->IsDiskMissing())

@@ -20,7 +20,9 @@ Async::Task<> FormPopup::TryAsync() {
         wasSent_ = true;
         CloseByItself();
     } catch (const std::exception&) {
-        if (!TavuNet::IsOperationCanceledException(std::current_exception())) problem = FailureText();
+        // Forms are for the account service. The one for a media server's address explains its failures itself.
+        if (!TavuNet::IsOperationCanceledException(std::current_exception()))
+            problem = FailureText(std::current_exception(), AccountServiceName());
     }
     SetBusy(false);
     SetErrorText(problem);

@@ -98,7 +98,10 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
         throw TavuException(QObject::tr("%1 isn’t shared with you. Ask the administrator of your home to share it.")
                                 .arg(connection->address.host()));
     if (server) {
-        const auto isSame = [&](const Connection& known) { return known->address == connection->address; };
+        // Anybody can announce an address, so one that was only announced is still to be added.
+        const auto isSame = [&](const Connection& known) {
+            return known->address == connection->address && known->origin != ConnectionOrigin::Discovered;
+        };
         if (std::ranges::any_of(server->Connections(), isSame)) {
             if (serverId.isEmpty()) co_return server;
             throw TavuException(QObject::tr("That connection is already known"));
@@ -112,8 +115,9 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
     }
     manager->ChangeTogether([&] {
         if (!manager->FindServer(id)) manager->AddServer(server);
-        manager->AddConnection(connection, server);
-        connection->SetConnectionState(ConnectionState::Available, answer.get());
+        const Connection merged = manager->MergeConnection(server, connection);
+        if (!merged) manager->AddConnection(connection, server);  // a link-local address, as of a server on a cable
+        (merged ? merged : connection)->SetConnectionState(ConnectionState::Available, answer.get());
         manager->SelectBestPrimaryServer();  // the user may have had none
     });
     co_return server;

@@ -138,9 +138,7 @@ void TavuServerManager::BringTypedInServersBack() {
         if (!server) return false;
         for (const Connection& connection : server->Connections()) {
             const Connection merged = MergeConnection(server, connection);
-            if (!merged) continue;
-            merged->origin = ConnectionOrigin::Manual;  // it may have been found in the network meanwhile
-            if (!merged->typedInBy) merged->typedInBy = user;
+            if (merged && !merged->typedInBy) merged->typedInBy = user;
         }
         return user == present || user == nobody;
     });

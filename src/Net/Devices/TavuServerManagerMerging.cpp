@@ -120,8 +120,11 @@ void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connect
     // The account service renews its tokens, and knows which addresses are local now, as does a search of the local
     // network. A connection that was found in the network also has its token from the service.
     const bool isFromAccount = connection->origin == ConnectionOrigin::MyTavu;
-    // An address that the account lists ends with the sign-in, also when the network was searched first.
-    if (isFromAccount && known->origin == ConnectionOrigin::Discovered) take(known->origin, connection->origin);
+    // Anybody can announce an address, so the word of the account service or of the user counts for more, also when the
+    // network was searched first.
+    const bool isTypedIn = connection->origin == ConnectionOrigin::Manual;
+    if ((isFromAccount || isTypedIn) && known->origin == ConnectionOrigin::Discovered)
+        take(known->origin, connection->origin);
     const bool hasNewToken =
         !connection->accessToken.IsEmpty() && connection->accessToken != known->accessToken &&
         (known->accessToken.IsEmpty() || (isFromAccount && known->origin != ConnectionOrigin::Manual));

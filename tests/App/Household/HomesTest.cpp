@@ -48,8 +48,9 @@ enum Trouble {
     BadCertificateOnly,  ///< and no plain http
     NoCertificate,       ///< though the account service lists https
     InACafe,
-    MovesToACafe,     ///< while the application runs
-    GetsANewAddress,  ///< and another server its old one
+    MovesToACafe,               ///< while the application runs
+    GetsANewAddress,            ///< and another server its old one
+    GetsANewAddressInAnOutage,  ///< of the account service, so the user types it in
     Late,
     WakesUp,   ///< some seconds after the user has come home
     NoServer,  ///< at all
@@ -196,6 +197,7 @@ const Home homes[] = {
     {"NoServerOfAUser", Http, AtHome, Announcement, Jane, Never, nothingYet, {}, NoServer},
     {"AnnouncesItselfAtANewAddress", Http, AtHome, Both, Jane, OnSameNetwork, films, {}, GetsANewAddress},
     {"IsListedAtANewAddress", Http, AtHome, Account, Jane, OnSameNetwork, films, {}, GetsANewAddress},
+    {"IsTypedInAtANewAddress", Http, AtHome, Both, Jane, OnSameNetwork, films, {}, GetsANewAddressInAnOutage},
     {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Version 0.9.8.14 is required.", {}, TooOld},
 
     {"SlowBesideAFriends", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, WithoutCertificate},
@@ -551,6 +553,22 @@ TEST_P(Homes, ComeToTheirFilms) {
             return false;
         }));
         EXPECT_LT(program->clock.Uptime() - start, 20s);
+        return ExpectNoTokenAtTheStrangers();
+    }
+    if (home.trouble == GetsANewAddressInAnOutage) {
+        account.Disturb("/**", HangUp);
+        Move();
+        LetTwoMinutesPass();
+        plain.ClearLog();
+        const auto attic = Manager().FindServer(plain.Identifier());
+        const QUrl address("http://" + Host() + ":32400");
+        ASSERT_NE(attic->GetConnectionForAddress(address), nullptr) << "it has announced itself there";
+        const auto ask = [&] { Await(TavuClient::FromDevice(attic)->GetContainerAsync("/library/sections")); };
+        EXPECT_THROW(ask(), TavuException);
+        EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "anybody can announce an address";
+        Await(AddServerAddressAsync(Host(), "32400", {}, {}));
+        EXPECT_EQ(attic->ActiveConnection()->address, address);
+        EXPECT_NO_THROW(ask());
         return ExpectNoTokenAtTheStrangers();
     }
     if (home.trouble == InACafe || home.trouble == MovesToACafe) return ExpectNoTokenAtTheStrangers();

@@ -126,7 +126,7 @@ Async::Task<bool> SplashScreenPage::AddToQueueAsync(std::stop_token run) {
         if (IsOperationCanceledException(exception)) throw;
         Trace().Failed(exception, TavuEventLevel::Warning, "Queueing url");
         share_->ReportError(failure.what());
-        SetActivity(FailureText(), true);
+        SetActivity(FailureText(exception, AccountServiceName()), true);
     }
     co_return !activityFailed_;
 }

@@ -133,6 +133,20 @@ INSTANTIATE_TEST_SUITE_P(By, Welcome, testing::Values("mouse", "keyboard", "fing
 /// Tests that are the same for mouse, finger and keyboard.
 class Pause : public Welcome {};
 
+TEST_P(Pause, SaysThatTheAccountServiceIsAway) {
+    const auto saysSo = [&] { return Shows("Can’t reach your Tavu account. Check that this device is online."); };
+    service.Disturb("/api/home/users", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    SignIn("tom", "lantern");
+    EXPECT_TRUE(saysSo());
+    Delay("/users/sign_in.xml");
+    service.ClearLog();
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    ASSERT_TRUE(WasAsked("/users/sign_in.xml"));
+    program->clock.Advance(16s);
+    EXPECT_TRUE(saysSo());
+    service.Release();
+}
+
 TEST_P(Pause, AsksForThePinAfterMoreThanFiveSeconds) {
     SignInAsTom();
     Sleep(4s);
