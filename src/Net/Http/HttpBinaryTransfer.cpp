@@ -24,6 +24,7 @@ constexpr Log transferLog{"HttpBinaryTransfer"};
 constexpr qint64 blockSize = 4 << 20;
 constexpr auto longestSilence = 30s;
 constexpr qint64 comparedSize = 64 << 10;
+constexpr auto pauseInterval = 500ms;
 
 struct BinaryTransferException : TavuException {
     BinaryTransferException(BinaryTransferOutcome outcome, const QString& message)
@@ -118,7 +119,9 @@ Async::Task<bool> IsOfSameFileAsync(QString address, QFile* file, std::stop_toke
     co_return false;
 }
 
-Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64> written, std::stop_token token) {
+/// Returns whether the file is complete. Otherwise, the transfer has to pause: without a connection, since the system
+/// would go on receiving megabytes that nobody reads, and the server might not wait.
+Async::Task<bool> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64> written, std::stop_token token) {
     CheckNetwork(transfer.allowMetered);
     QFile file(transfer.file);
     Check(file.open(QIODevice::ReadWrite | QIODevice::Unbuffered), file);
@@ -142,21 +145,25 @@ Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64>
     if (transfer.begun) transfer.begun();
     Check(file.resize(offset) && file.seek(offset), file);
     while (true) {
+        if (BinaryTransferPause::IsWanted() && file.pos() < offset + length) co_return false;
         const QByteArray block = co_await ReadBlockAsync(response, token);
         if (block.isEmpty()) break;
         Check(file.write(block) == block.size(), file);
         *written += block.size();
-        if (transfer.progressed) transfer.progressed(offset + *written, offset + length);
+        if (transfer.progressed) transfer.progressed(file.pos(), offset + length);
     }
     // Afterwards the server is told that this device has the file, and may delete its own copy.
     Check(::fdatasync(file.handle()) == 0, file);
+    co_return true;
 }
 
 Async::Task<BinaryTransferOutcome> RunAsync(HttpBinaryTransfer transfer, std::stop_token token) {
     const auto written = std::make_shared<qint64>(0);
     const auto begin = std::chrono::steady_clock::now();
     try {
-        co_await TransferAsync(transfer, written, token);
+        do {
+            while (BinaryTransferPause::IsWanted()) co_await Async::Clock::Current().DelayAsync(pauseInterval, token);
+        } while (!co_await TransferAsync(transfer, written, token));
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
         transferLog.Debug("Transferred {0} bytes in {1:.2f} s at {2:.2f} kB/s", *written, time.count(),
                           double(*written) / 1024 / std::max(time.count(), 0.001));

@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include <atomic>
 #include <functional>
 
 namespace TavuNet {
@@ -24,6 +25,20 @@ struct HttpBinaryTransfer {
     std::function<void(qint64 progress, qint64 size)> progressed = {};
 
     Async::Task<BinaryTransferOutcome> RunAsync(std::stop_token token) const;
+};
+
+/// While one of these exists, all transfers of this process pause, so that something more urgent gets the whole line.
+/// Any thread.
+class BinaryTransferPause {
+public:
+    BinaryTransferPause() { ++count_; }
+    BinaryTransferPause(const BinaryTransferPause&) = delete;
+    ~BinaryTransferPause() { --count_; }
+
+    static bool IsWanted() { return count_ > 0; }
+
+private:
+    static inline std::atomic<int> count_ = 0;
 };
 
 }  // namespace TavuNet

@@ -1,3 +1,4 @@
+#include <Async/Clock.h>
 #include <Net/Http/HttpBinaryTransfer.h>
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>
@@ -6,6 +7,7 @@
 #include <QCryptographicHash>
 #include <QTemporaryDir>
 
+using namespace std::chrono_literals;
 using namespace TavuNet;
 using enum BinaryTransferOutcome;
 
@@ -116,6 +118,38 @@ TEST_F(HttpBinaryTransferTest, SaysHowFarItIsAndStopsAtOnce) {
         .address = server.Url("/film").toString(), .file = file.fileName(), .progressed = follow};
     EXPECT_EQ(Await(transfer.RunAsync(end.get_token())), Cancelled);
     EXPECT_EQ(file.size(), 2'500'000);
+}
+
+TEST_F(HttpBinaryTransferTest, PausesForSomethingMoreUrgentAndGoesOnWhereItWas) {
+    Async::ManualClock clock;
+    std::optional<BinaryTransferPause> pause(std::in_place);
+    std::vector<qint64> progress;
+    const auto follow = [&](qint64 present, qint64) {
+        progress.push_back(present);
+        if (server.Log().size() == 1) pause.emplace();
+    };
+    const HttpBinaryTransfer transfer{
+        .address = server.Url("/film").toString(), .file = file.fileName(), .progressed = follow};
+    const auto outcome = transfer.RunAsync({});
+    clock.Advance(1min);
+    EXPECT_TRUE(server.Log().empty());
+
+    pause.reset();
+    clock.Advance(1s);
+    ASSERT_TRUE(Eventually([&] { return pause.has_value(); }));
+    const qint64 here = file.size();
+    clock.Advance(1h);
+    EXPECT_EQ(server.Log().size(), 1);
+    EXPECT_EQ(file.size(), here);
+    EXPECT_LT(here, film.size());
+
+    pause.reset();
+    clock.Advance(1s);
+    EXPECT_EQ(Await(outcome), Success);
+    EXPECT_EQ(Range(), "bytes=" + QByteArray::number(here) + '-');
+    EXPECT_TRUE(std::ranges::is_sorted(progress));
+    EXPECT_EQ(progress.back(), film.size());
+    EXPECT_TRUE(HasFilm());
 }
 
 TEST_F(HttpBinaryTransferTest, TellsAFullDiskFromABadConnection) {

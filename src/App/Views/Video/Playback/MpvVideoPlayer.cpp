@@ -21,6 +21,9 @@ constexpr TavuNet::Log mpvLog{"MpvVideoPlayer"};
 constexpr auto positionInterval = 250ms;
 constexpr auto longestQuietSeek = 1s;
 constexpr auto shortestGap = 2s;
+/// A film from a server needs the whole line from when less than `scarceAdvance` is loaded ahead, until
+/// `ampleAdvance` is.
+constexpr auto scarceAdvance = 15s, ampleAdvance = 30s;
 /// A decoder outputs nothing before each of its threads has a picture to decode: with eight threads, a film starts 0.1
 /// s later. Four are fast enough for this many pixels.
 constexpr int quickThreads = 4, quickPixels = 1920 * 1088;
@@ -78,8 +81,9 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
     connect(mpv_.get(), &Platform::Mpv::eventReceived, this, &MpvVideoPlayer::OnEvent);
     connect(mpv_.get(), &Platform::Mpv::eventsDelivered, this, &MpvVideoPlayer::OnEventsDelivered);
     mpv_->AddHook("on_preloaded");
-    for (const char* property : {"time-pos", "duration", "seekable", "paused-for-cache", "cache-buffering-state", "aid",
-                                 subtitleFormatProperty, "sub-text"})
+    for (const char* property :
+         {"time-pos", "duration", "seekable", "paused-for-cache", "cache-buffering-state", "demuxer-cache-duration",
+          "demuxer-cache-idle", "aid", subtitleFormatProperty, "sub-text"})
         mpv_->Observe(property);
     SetVolume(volume_);
     SetMuted(isMuted_);
@@ -185,12 +189,24 @@ PlayerState MpvVideoPlayer::State() const {
 }
 
 void MpvVideoPlayer::SetPhase(Phase phase) {
-    if (std::exchange(phase_, phase) != phase) emit stateChanged();
+    const Phase before = std::exchange(phase_, phase);
+    ShareLine();
+    if (phase != before) emit stateChanged();
+}
+
+/// On a slow line, the sync would keep a film from starting, and make it stall. A paused film leaves the line to the
+/// sync: it may stay paused for hours.
+void MpvVideoPlayer::ShareLine() {
+    const bool isShort = file_.isLoading && file_.loadedAhead < (transferPause_ ? ampleAdvance : scarceAdvance);
+    const bool isNeeded = phase_ == Phase::Opening || (phase_ == Phase::Playing && !isPaused_ && isShort);
+    if (!isNeeded || file_.source.address.isLocalFile()) transferPause_.reset();
+    else if (!transferPause_) transferPause_.emplace();
 }
 
 void MpvVideoPlayer::SetPaused(bool isPaused) {
     if (std::exchange(isPaused_, isPaused) == isPaused) return;
     if (mpv_) mpv_->SetPaused(isPaused);
+    ShareLine();
     if (phase_ == Phase::Playing) emit stateChanged();
 }
 
@@ -361,6 +377,12 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
     } else if (property == "cache-buffering-state") {
         file_.bufferingProgress = value.toDouble() / 100;
         if (file_.isBuffering) emit bufferingProgressChanged();
+    } else if (property == "demuxer-cache-duration") {
+        file_.loadedAhead = Platform::Mpv::ToTime(value);
+        ShareLine();
+    } else if (property == "demuxer-cache-idle") {
+        file_.isLoading = !value.toBool();
+        ShareLine();
     } else if (property == subtitleFormatProperty) {
         OnSubtitleFormat(value.toByteArray());
     } else if (property == "aid") {

@@ -3,6 +3,7 @@
 #include "VideoPlayer.h"
 
 #include <Async/Scope.h>
+#include <Net/Http/HttpBinaryTransfer.h>
 #include <Platform/Media/Mpv.h>
 
 #include <map>
@@ -76,6 +77,8 @@ private:
         bool canSeek = true;                     ///< assumed until libmpv reports it
         bool isBuffering = false;
         double bufferingProgress = 0;
+        std::chrono::milliseconds loadedAhead{};  ///< how much has arrived beyond the position
+        bool isLoading = true;                    ///< false while libmpv wants no more, or has everything
         int audioTrack = -1;
 
         // Handled in `OnEventsDelivered`: the log lines, which come last, may explain them.
@@ -117,6 +120,8 @@ private:
     void OnTracks(const QVariantList& tracks);
     void OnSubtitleFormat(const QByteArray& codec);
     void OnPosition(std::chrono::milliseconds position);
+    /// Call it when something has changed that decides whether the film needs the whole line.
+    void ShareLine();
     bool IsGap(std::chrono::milliseconds begin, std::chrono::milliseconds end) const;
     bool IsKnownGap(std::chrono::milliseconds end);
     void OnAudioJump(std::chrono::milliseconds end);
@@ -141,6 +146,7 @@ private:
     double coveredPart_ = 0;
     File file_;
     std::optional<Seek> seek_;
+    std::optional<TavuNet::BinaryTransferPause> transferPause_;  ///< while the film needs the whole line
     std::vector<std::chrono::milliseconds> gapEnds_;  ///< the positions where playback continued after missing segments
     std::chrono::milliseconds lastEventAt_{};         ///< when the last events came, by the clock's `Uptime`
     Async::Latest slowSeek_{Token()};                 ///< until the seek counts as buffering

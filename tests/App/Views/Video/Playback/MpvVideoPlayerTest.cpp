@@ -96,6 +96,22 @@ TEST_F(MpvVideoPlayerTest, WaitsAtItsPositionAndPlaysFromThere) {
     EXPECT_EQ(player.State(), PlayerState::Stopped);
 }
 
+TEST_F(MpvVideoPlayerTest, KeepsTransfersWaitingWhileItOpensAndNotWhenPausedOrStopped) {
+    Cinema cinema;
+    server.Disturb(film, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    cinema.player->Open({.address = server.Url(film)});
+    EXPECT_TRUE(TavuNet::BinaryTransferPause::IsWanted());
+    cinema.player->Stop();
+    EXPECT_FALSE(TavuNet::BinaryTransferPause::IsWanted());
+
+    cinema.player->Open({.address = server.Url(film)});
+    EXPECT_TRUE(TavuNet::BinaryTransferPause::IsWanted());
+    server.Release();
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
+    EXPECT_EQ(cinema.player->State(), PlayerState::Paused);
+    EXPECT_FALSE(TavuNet::BinaryTransferPause::IsWanted());
+}
+
 TEST_F(MpvVideoPlayerTest, GoesWhereItWasSentWhileItOpened) {
     Cinema cinema;
     cinema.player->Open({.address = server.Url(film), .startPosition = 754s});
