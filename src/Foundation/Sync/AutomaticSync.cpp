@@ -104,7 +104,7 @@ Async::Task<> AutomaticSync::FollowAsync(std::stop_token token) {
 }
 
 void AutomaticSync::Start() {
-    const StartSyncOutcome outcome = runs_.StartSync();
+    const StartSyncOutcome outcome = runs_.StartSync(runs_.ExtentOfAutomaticRun());
     const bool isRefused = outcome >= StartSyncOutcome::DisabledNotSignedIn;
     automaticLog.Write(isRefused ? TavuEventLevel::Warning : TavuEventLevel::Debug, "Automatic sync operation {0}",
                        Explain(outcome));
@@ -193,7 +193,8 @@ bool AutomaticSync::IsToBeAsked(const TavuServer& server) const {
 }
 
 Async::Task<AutomaticSync::Answer> AutomaticSync::AskAsync(Server server, std::stop_token token) {
-    const bool isUnfinished = preferences_.SyncUnfinishedServers().split(',').contains(server->id);
+    const bool isUnfinished =
+        runs_.HasLeftFiles() || preferences_.SyncUnfinishedServers().split(',').contains(server->id);
     const bool isAwaited = isUnfinished || HasItem(*server, IsAwaited);
     if (!server->IsAvailable() && isAwaited)
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);

@@ -65,8 +65,9 @@ void CountTransfer(SyncTransferOutcome outcome, int& successes, int& failures) {
 
 }  // namespace
 
-SyncOperation::SyncOperation(MediaResolution screen)
+SyncOperation::SyncOperation(MediaResolution screen, SyncExtent extent)
     : storage_(*SyncStorage::Current()),
+      extent_(extent),
       fullScreen_(screen),
       halfScreen_(HalfOf(screen)),
       suspension_(AppLifetimeStatus::Current()->CancellationToken(), EndWhenSuspended(cancellation_)),
@@ -137,6 +138,7 @@ void SyncOperation::SaveCancellationReason() const {
     preferences.SyncLastSyncOperationDiskFull.Set(reason == CancellationReason::DiskFull);
     preferences.SyncLastSyncOperationDiskQuotaReached.Set(reason == CancellationReason::DiskQuotaReached);
     preferences.SyncLastSyncOperationDiskUnavailable.Set(reason == CancellationReason::DiskUnavailable);
+    if (extent_ == SyncExtent::DeletionsOnly) return;  // the downloads stay cancelled, or not
     preferences.SyncLastSyncOperationCancelled.Set(reason == CancellationReason::CancelledByUser && !WasSuspended());
 }
 
@@ -251,7 +253,9 @@ Async::Task<> SyncOperation::WalkServerTreesAsync() {
     });
 }
 
-Async::Task<> SyncOperation::SyncMediaAsync() { return SyncMediaTransfer::TransferAllAsync(this); }
+Async::Task<> SyncOperation::SyncMediaAsync() {
+    if (extent_ == SyncExtent::Everything) co_await SyncMediaTransfer::TransferAllAsync(this);
+}
 
 Async::Task<> SyncOperation::UploadServerStatusAsync() {
     syncOperationLog.Debug("Uploading server status");

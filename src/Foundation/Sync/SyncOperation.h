@@ -48,6 +48,12 @@ enum class CancellationReason {
     SwitchedToCellularNetwork = 6,
 };
 
+/// What a run does. Either way it deletes the files of what is no longer on the sync list.
+enum class SyncExtent {
+    Everything,
+    DeletionsOnly,  ///< downloads no media, since the user has to start that
+};
+
 /// Thrown by the steps of a run in order to end it.
 struct SyncOperationCancelledException : TavuNet::TavuException {
     SyncOperationCancelledException()
@@ -65,7 +71,7 @@ class SyncOperation : public QObject, public Async::Object {
     Q_OBJECT
 public:
     /// `screen` is the resolution that pictures are scaled to, the longer side first.
-    explicit SyncOperation(TavuNet::MediaResolution screen);
+    explicit SyncOperation(TavuNet::MediaResolution screen, SyncExtent extent = SyncExtent::Everything);
 
     /// Call it once. Failures are logged and saved in the preferences.
     Async::Task<> RunAsync();
@@ -89,6 +95,8 @@ public:
     bool WasInVain() const { return IsListUnavailable() || cancellationReason_ == CancellationReason::DiskUnavailable; }
     /// When the disk was full: the bytes that must be free for the smallest file that did not fit.
     quint64 MissingRoom() const { return missingRoom_; }
+    /// Whether the files of what is no longer on the sync list have been deleted.
+    bool HasCleanedUp() const { return hasCleanedUp_; }
     /// Whether a file has arrived that was not here before, or only in another version.
     bool HasReceivedFiles() const { return hasReceivedFiles_; }
 
@@ -168,6 +176,7 @@ private:
     bool DeleteFile(const QString& path);
 
     SyncStorage& storage_;
+    const SyncExtent extent_;
     const TavuNet::MediaResolution fullScreen_;
     const TavuNet::MediaResolution halfScreen_;
 
@@ -189,6 +198,7 @@ private:
     /// number, and are in the order of their keys.
     std::map<qint64, std::map<std::pair<qint64, QString>, FoundMedia>> itemsToTransfer_;
     int mediaCount_ = 0;  ///< in `itemsToTransfer_`
+    std::atomic<bool> hasCleanedUp_ = false;
     std::atomic<bool> hasReceivedFiles_ = false;
     int attemptedCount_ = 0;
 

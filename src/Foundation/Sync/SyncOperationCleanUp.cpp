@@ -24,6 +24,7 @@ Async::Task<> SyncOperation::CleanUpOldFilesAsync() {
             availableDiskSpace_ = storage_.GetSyncAvailableDiskSpace();
         }
     }
+    hasCleanedUp_ = true;
     syncOperationLog.Debug("Finished cleaning up files");
     co_return;
 }

@@ -37,7 +37,7 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
 
 SyncOperationManager::~SyncOperationManager() { CancelSync(); }
 
-StartSyncOutcome SyncOperationManager::StartSync() {
+StartSyncOutcome SyncOperationManager::StartSync(SyncExtent extent) {
     using enum StartSyncOutcome;
     const auto& account = serverManager_.MyTavuAccount();
     if (!account.IsSignedIn()) {
@@ -63,9 +63,19 @@ StartSyncOutcome SyncOperationManager::StartSync() {
         return Queued;
     }
     course_ = Course::Running;
+    extent_ = extent;
     work_ = RunAsync();
     LogExceptionIfFaulted(*work_);
     return Started;
+}
+
+/// A cancelled run is not continued, and neither does one begin by itself that the user wants to start. What the user
+/// has deleted goes nevertheless.
+SyncExtent SyncOperationManager::ExtentOfAutomaticRun() const {
+    const bool isDownloadDue =
+        preferences_.SyncWhenItemsReadyOnServer() || !preferences_.SyncUnfinishedServers().isEmpty();
+    return isDownloadDue && !preferences_.SyncLastSyncOperationCancelled() ? SyncExtent::Everything
+                                                                           : SyncExtent::DeletionsOnly;
 }
 
 bool SyncOperationManager::MayUseNetwork() const { return preferences_.SyncUseCellularData() || !IsNetworkMetered(); }
@@ -84,10 +94,12 @@ void SyncOperationManager::End(Course course) {
     if (operation_) operation_->Cancel();
 }
 
-/// Lets a run begin that also deletes files, unless it would bring what the user does not want to have now.
+/// Lets a run begin that deletes the files that are not wanted any more.
 void SyncOperationManager::OnWishChanged() {
+    hasLeftFiles_ = true;
     if (IsBusy()) return End(Course::GivingWay);  // the files that the run has found are out of date
-    if (preferences_.SyncWhenItemsReadyOnServer() && !preferences_.SyncLastSyncOperationCancelled())
+    // Also after a restart, unless the run would then bring what the user does not want to have now.
+    if (preferences_.SyncWhenItemsReadyOnServer() || preferences_.SyncLastSyncOperationCancelled())
         preferences_.SyncUnfinishedServers.Set(IdsOfServers().join(','));
 }
 
@@ -106,6 +118,7 @@ Async::Task<> SyncOperationManager::RunAsync() {
         co_await RunOnceAsync();
         if (course_ != Course::RunningAndQueued) break;
         course_ = Course::Running;
+        extent_ = SyncExtent::Everything;
         if (operation_->State() == SyncOperationState::Cancelled) {
             operationsLog.Info("Cancelling queued sync operation because previous sync operation was cancelled");
             break;
@@ -113,7 +126,7 @@ Async::Task<> SyncOperationManager::RunAsync() {
         if (AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution()) break;
     }
     // The owner did not cancel this run, so an automatic run may download the rest.
-    if (std::exchange(course_, Course::Idle) == Course::GivingWay)
+    if (std::exchange(course_, Course::Idle) == Course::GivingWay && extent_ == SyncExtent::Everything)
         preferences_.SyncLastSyncOperationCancelled.Set(false);
     operation_.reset();
     work_.reset();
@@ -131,8 +144,8 @@ QStringList SyncOperationManager::FindUnfinishedServers(const QStringList& all, 
 Async::Task<> SyncOperationManager::RunOnceAsync() {
     if (!thread_) thread_.emplace("sync");
     const MediaResolution screen = DisplayInfoService::Current()->ScreenResolution();
-    const auto operation =
-        co_await Async::RunAt(thread_->Place(), [screen] { return Async::Make<SyncOperation>(screen); });
+    const auto operation = co_await Async::RunAt(
+        thread_->Place(), [screen, extent = extent_] { return Async::Make<SyncOperation>(screen, extent); });
     // No `co_await` between this loop and the start of the run: a storage change is either awaited here, or finds
     // `operation_` and ends it.
     while (storage_.IsChanging()) co_await Async::Emitted(&storage_, &SyncStorage::changeEnded, Token());
@@ -144,9 +157,14 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     const quint64 limit = preferences_.SyncStorageLimit();
     const QStringList before = preferences_.SyncUnfinishedServers().split(',', Qt::SkipEmptyParts);
     const QStringList servers = IdsOfServers();
-    preferences_.SyncUnfinishedServers.Set(servers.join(','));  // in case the process is killed
+    const bool mayGoOn = extent_ == SyncExtent::Everything || !before.isEmpty();
+    if (mayGoOn) preferences_.SyncUnfinishedServers.Set(servers.join(','));  // in case the process is killed
+    const bool hadLeftFiles = std::exchange(hasLeftFiles_, false);
     co_await Async::RunAt(thread_->Place(), [operation = operation_] { return operation->RunAsync(); });
-    preferences_.SyncUnfinishedServers.Set(FindUnfinishedServers(servers, before).join(','));
+    if (mayGoOn) preferences_.SyncUnfinishedServers.Set(FindUnfinishedServers(servers, before).join(','));
+    // The user has cancelled the downloads. Another cancellation concerns the deletions.
+    if (course_ == Course::Cancelled && extent_ == SyncExtent::Everything && !operation_->HasCleanedUp())
+        hasLeftFiles_ = hasLeftFiles_ || hadLeftFiles;
     co_await lists_.SaveAsync();  // it counts the files that have arrived
 
     const bool isRoomNew = preferences_.SyncStorageLimit() > limit;  // the run has used the limit from its start

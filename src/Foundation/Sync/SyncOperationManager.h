@@ -32,7 +32,12 @@ public:
                          SyncStorage& storage);
     ~SyncOperationManager() override;
 
-    StartSyncOutcome StartSync();
+    /// `extent` is that of a new run; a queued one does everything.
+    StartSyncOutcome StartSync(SyncExtent extent = SyncExtent::Everything);
+    /// What a run may do that the user has not started.
+    SyncExtent ExtentOfAutomaticRun() const;
+    /// Whether files that are not wanted any more may be here, and no run has begun to look for them.
+    bool HasLeftFiles() const { return hasLeftFiles_; }
     /// Cancels the present run and the queued one.
     void CancelSync();
     bool IsBusy() const { return course_ != Course::Idle; }
@@ -88,6 +93,8 @@ private:
     std::optional<Async::Task<>> work_;
     std::shared_ptr<SyncOperation> operation_;
     Course course_ = Course::Idle;
+    SyncExtent extent_ = SyncExtent::Everything;  ///< of the present run
+    bool hasLeftFiles_ = false;
 };
 
 }  // namespace Tavu

@@ -1011,6 +1011,52 @@ TEST_F(SyncOperationTest, DeletesByItselfWhatIsNotWantedAnyMore) {
     EXPECT_TRUE(GoesOn(clock, 1)) << "another device has deleted the item";
 }
 
+TEST_F(SyncOperationTest, DeletesByItselfWhatIsNotWantedAnyMoreThoughItMayBringNothing) {
+    enum class Stop { CancelledBefore, CancelledAfterwards, OnlyTheUserStarts };
+    using enum Stop;
+    auto& isCancelled = process->preferences->SyncLastSyncOperationCancelled;
+    for (const Stop stop : {CancelledBefore, CancelledAfterwards, OnlyTheUserStarts}) {
+        SCOPED_TRACE(int(stop));
+        process->preferences->SyncWhenItemsReadyOnServer.Set(false);
+        const TavuSyncItem first = Want(2);
+        EXPECT_EQ(Sync(), SyncOperationState::Complete);
+        ASSERT_EQ(Songs().size(), 2);
+        const TavuSyncItem second = Want(1, 1);
+        process->preferences->SyncWhenItemsReadyOnServer.Set(stop != OnlyTheUserStarts);
+        if (stop != OnlyTheUserStarts) {
+            attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
+            manager->StartSync();
+            ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
+            if (stop == CancelledAfterwards) {
+                Await(lists.DeleteSyncItemAsync(first));
+                ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+                attic.Disturb("GET /sync/*/*/library/**", [](HttpAnswer& answer) { answer.haltAfter = 10; });
+                manager->StartSync();
+                ASSERT_TRUE(Eventually([&] {
+                    return manager->Operation() && manager->Operation()->State() == SyncOperationState::WalkingTree;
+                }));
+            }
+            manager->CancelSync();
+            ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+            attic.EndDisturbances();
+        }
+        if (stop != CancelledAfterwards) Await(lists.DeleteSyncItemAsync(first));
+
+        Async::ManualClock clock;
+        StartAutomatically();  // as after a restart
+        EXPECT_TRUE(GoesOn(clock, 0));
+        EXPECT_TRUE(AsksAfter(clock, 5min));
+        EXPECT_TRUE(Rests());
+        EXPECT_EQ(Songs().size(), 0) << "the user has to start the other download";
+        EXPECT_EQ(isCancelled(), stop != OnlyTheUserStarts);
+        EXPECT_EQ(Songs("file.mp3.tmp").size(), stop != OnlyTheUserStarts) << "it goes on from there";
+        automatic.reset();
+        EXPECT_EQ(Sync(), SyncOperationState::Complete);
+        EXPECT_EQ(Songs().size(), 1);
+        Await(lists.DeleteSyncItemAsync(second));
+    }
+}
+
 TEST_F(SyncOperationTest, DeletesByItselfWhatWasLeftOnADiskThatWasAway) {
     const QTemporaryDir place;
     const QString disk = place.filePath("disk"), away = place.filePath("away");

@@ -99,7 +99,7 @@ void QuickSearchFlyoutDataSource::OnFlyoutLoaded() {
 
 void QuickSearchFlyoutDataSource::OnFlyoutUnloaded() {
     opening_.End();
-    if (outcome_ == Outcome::Failure) run_.End();  // stops waiting for the server to come back
+    if (outcome_ != Outcome::Unknown) run_.End();  // stops waiting for the server to come back
 }
 
 // Searching.
@@ -137,9 +137,10 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchAsync(std::stop_token run) {
     server_ = TavuServerManager::Current()->PrimaryServer();
     const auto client = TavuClient::FromPrimaryServer();
     const bool isAnswered = client && co_await SearchServerAsync(client, run);
+    if (!isAnswered && hubs_->IsEmpty()) co_await SearchThisDeviceAsync(run);
     const Outcome outcome = !hubs_->IsEmpty() ? Outcome::Results : isAnswered ? Outcome::NoResults : Outcome::Failure;
     SetProperty(outcome_, outcome, &QuickSearchFlyoutDataSource::outcomeChanged);
-    if (outcome == Outcome::Failure) LogExceptionIfFaulted(SearchOnReturnAsync(run));
+    if (!isAnswered) LogExceptionIfFaulted(SearchOnReturnAsync(run));
 }
 
 Async::Task<> QuickSearchFlyoutDataSource::SearchOnReturnAsync(std::stop_token run) {
@@ -169,6 +170,16 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchChannelsAsync(Client client, st
         const auto& found = answer->Children();
         AddResults(channelHub, {}, {found.begin(), found.begin() + std::min(std::ssize(found), mostOfAChannel)});
     }
+}
+
+/// All results on this device are in one hub, which has its name.
+Async::Task<> QuickSearchFlyoutDataSource::SearchThisDeviceAsync(std::stop_token run) {
+    const auto client = TavuClient::FromDevice(TavuServerManager::Current()->SelfServer());
+    if (!client) co_return;
+    const auto answer = co_await TryGetAsync(client, ToFullUrl("/search", {{"query", query_}}), run);
+    if (!answer) co_return;
+    const auto& found = answer->Children();
+    AddResults("device", Resources::GetString("TavuServerViewModel_Name_ThisDevice"), {found.begin(), found.end()});
 }
 
 void QuickSearchFlyoutDataSource::AddResults(const QString& hubIdentifier, const QString& title,

@@ -9,8 +9,8 @@
 
 namespace Tavu {
 
-/// The quick search: the best matches on the primary server, in a panel beside the page. The last results are kept and
-/// shown when the panel opens again. Main thread only.
+/// The quick search: the best matches on the primary server, in a panel beside the page. While that server doesn't
+/// answer, those on this device. The last results are kept and shown when the panel opens again. Main thread only.
 class QuickSearchFlyoutDataSource : public Tavu::FlyoutDataSource {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
@@ -45,7 +45,7 @@ public:
     const Hubs& QuickSearchHubDataSources() const { return *hubs_; }
     bool IsLoading() const { return progressBar_->IsBusy(); }
     Outcome GetOutcome() const { return outcome_; }
-    /// Whether the server has answered the search for `query`, even without results.
+    /// Whether the search for `query` was answered, even without results.
     bool HasAnswerFor(const QString& query) const {
         return query == query_ && (outcome_ == Outcome::Results || outcome_ == Outcome::NoResults);
     }
@@ -80,6 +80,7 @@ private:
     Async::Task<> SearchOnReturnAsync(std::stop_token run);
     Async::Task<bool> SearchServerAsync(Client client, std::stop_token run);
     Async::Task<> SearchChannelsAsync(Client client, std::stop_token run);
+    Async::Task<> SearchThisDeviceAsync(std::stop_token run);
     void AddResults(const QString& hubIdentifier, const QString& title, const std::vector<Item>& items);
 
     QString query_;

@@ -6,6 +6,8 @@
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Devices/TavuServer.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -71,6 +73,11 @@ QString DescribeServerFailure(const TavuSyncItem& item) {
         return failed == 1 ? QObject::tr("1 item failed conversion")
                            : QObject::tr("%1 items failed conversion").arg(failed);
     return item.IsGoneFromServer() ? QObject::tr("no longer on the server") : QString();
+}
+
+bool IsServerAvailable(const TavuSyncItem& item) {
+    const auto server = TavuServerManager::Current()->FindServer(item.serverId);
+    return server && server->IsAvailable() && server->ActiveConnection()->HasConnectivity();
 }
 
 QString DescribeWait(const QString& usual) {

@@ -13,6 +13,8 @@ Async::Task<> StartSyncOperationAsync();
 QString DescribeObstacle();
 /// What the server can't prepare for this device: "1 item failed conversion". Empty when all is well.
 QString DescribeServerFailure(const TavuSyncItem& item);
+/// Whether the server of the item can be reached now.
+bool IsServerAvailable(const TavuSyncItem& item);
 /// What is said about media that are ready to be downloaded: `usual`, unless sync waits for another network.
 QString DescribeWait(const QString& usual);
 

@@ -149,7 +149,16 @@ private:
         // While the server prepares other media, their progress says more.
         const bool isServerDone = item_->IsComplete() || item_->state == TavuSyncItemState::Failed;
         if (text.isEmpty() && isServerDone && !item_->HasReadyItems()) text = DescribeServerFailure(*item_);
+        if (text.isEmpty()) text = DescribePause();
         return Texts::capitalised(text);
+    }
+
+    /// What the status page says while no run may follow by itself; empty otherwise.
+    QString DescribePause() const {
+        const bool isAvailable = IsServerAvailable(*item_);
+        if (isAvailable && !Preferences::Current()->SyncLastSyncOperationCancelled()) return {};
+        if (item_->HasReadyItems()) return QObject::tr("awaiting transfer");
+        return isAvailable ? QString() : QObject::tr("server is not available");
     }
 
     const QPointer<const PageChrome> chrome_;

@@ -33,7 +33,7 @@ SyncLineDataSource::StatusText SyncStatusPageItemDataSource::GetStatus() const {
     if (IsConverting()) return {tr("converting")};
     if (IsAwaitingTransfer()) return {DescribeWait(tr("awaiting transfer"))};
     if (syncItem_.IsSynced()) return {tr("sync complete"), false};
-    if (!IsServerAvailable()) return {tr("server is not available")};
+    if (!IsServerAvailable(syncItem_)) return {tr("server is not available")};
     return {syncItem_.state == TavuSyncItemState::Processing ? tr("processing") : tr("pending"), false};
 }
 
@@ -57,11 +57,6 @@ bool SyncStatusPageItemDataSource::IsProgressBarVisible() const {
 bool SyncStatusPageItemDataSource::IsServerVersionCurrent() const {
     const auto server = TavuServerManager::Current()->FindServer(syncItem_.serverId);
     return !server || server->IsVersionOrGreater(ServerKnowledge::SyncUserInterfaceVersion);
-}
-
-bool SyncStatusPageItemDataSource::IsServerAvailable() const {
-    const auto server = TavuServerManager::Current()->FindServer(syncItem_.serverId);
-    return server && server->IsAvailable() && server->ActiveConnection()->HasConnectivity();
 }
 
 // The picture.

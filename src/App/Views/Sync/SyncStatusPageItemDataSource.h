@@ -39,7 +39,6 @@ public:
 private:
     StatusText GetStatus() const override;
     bool IsServerVersionCurrent() const;
-    bool IsServerAvailable() const;
 
     void OnMediaArrived() override;
     bool OnConversionFinished(const TavuNet::TavuItem& job) override;

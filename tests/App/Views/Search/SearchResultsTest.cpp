@@ -1,4 +1,5 @@
 #include <App/Controls/Tiles/MediaTileBase.h>
+#include <App/Views/Search/QuickSearchFlyoutDataSource.h>
 #include <App/Views/Search/SearchResultsPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -129,6 +130,20 @@ TEST_F(SearchResultsTest, AreCopiesOnlyWhileTheirServerDoesNotAnswer) {
     Await(Data().RefreshStateAsync({}));
     EXPECT_EQ(Tabs(), "Movies (1)") << "of " << count;
     EXPECT_TRUE(isCopy());
+
+    const auto quickSearch = Async::Make<QuickSearchFlyoutDataSource>();
+    const auto isCopyAlone = [&] {
+        const auto& hubs = quickSearch->QuickSearchHubDataSources();
+        return hubs.Count() == 1 && hubs[0]->QuickSearchHubItems().Count() == 1 &&
+               IsLocallySyncedItem(*hubs[0]->QuickSearchHubItems()[0]->Item());
+    };
+    Await(quickSearch->ResolveSearchResultsAsync(film->GetTitle()));
+    EXPECT_TRUE(isCopyAlone());
+    attic.EndDisturbances();
+    EXPECT_TRUE(Eventually([&] {
+        program->clock.Advance(1s);
+        return quickSearch->GetOutcome() == QuickSearchFlyoutDataSource::Outcome::Results && !isCopyAlone();
+    })) << "the server is back";
 }
 
 TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {

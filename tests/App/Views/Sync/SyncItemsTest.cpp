@@ -87,7 +87,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     attic.EndDisturbances();
     runs.CancelSync();
     Await(runs.Work());
-    EXPECT_TRUE(Shows("Syncing, 0%"));
+    EXPECT_TRUE(Shows("Awaiting transfer")) << "nothing is downloaded until the user starts it";
     runs.StartSync();
     Await(runs.Work());
     ASSERT_TRUE(Shows("Synced"));
@@ -167,6 +167,17 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
     network.SetMetered(true);
     EXPECT_TRUE(Shows("Waiting for an unmetered network"));
     network.SetMetered(false);
+    EXPECT_TRUE(Shows("Syncing, 0%"));
+    const auto test = [this] {
+        using enum TavuDevice::TestUntil;
+        return Await(Manager().PrimaryServer()->TryTestConnectionsAsync(TestForce::Always, AllAreDone, {}));
+    };
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    program->clock.Advance(11s);  // the last successful connection test has to expire first
+    ASSERT_FALSE(test());
+    EXPECT_TRUE(Shows("Awaiting transfer"));
+    attic.EndDisturbances();
+    ASSERT_TRUE(test());
     EXPECT_TRUE(Shows("Syncing, 0%"));
 
     attic.SyncLists()->Change(SyncItems().at(0).id, [](auto& item) {
