@@ -20,7 +20,8 @@ AbstractButton {
         radius: Theme.radius
         color: row.highlighted ? Theme.glass : "transparent"
 
-        StateLayer { control: row; gap: -3 }   // the ring stays inside: rows touch each other
+        // The ring stays inside: rows touch each other.
+        StateLayer { control: row; gap: -3; focused: row.activeFocus || row.highlighted }
     }
 
     Icon {

@@ -14,6 +14,7 @@ MenuItem {
     implicitWidth: Math.max(208, words.implicitWidth + (glyph ? 96 : 64))
     implicitHeight: Theme.control
     opacity: enabled ? 1 : Theme.disabledOpacity
+    hoverEnabled: !InputMode.isPointerResting          // or the line below it would become the current one
     Accessible.name: text
 
     background: Rectangle {

@@ -20,7 +20,7 @@ ComboBox {
         radius: height / 2
         color: select.flat ? "transparent" : Theme.glass
 
-        StateLayer { control: select; radius: parent.radius }
+        StateLayer { control: select; radius: parent.radius; focused: select.activeFocus && !select.popup.visible }
     }
     contentItem: InnerText {
         text: select.displayText
@@ -42,6 +42,7 @@ ComboBox {
         text: select.textAt(index)
         chosen: select.currentIndex === index
         highlighted: select.highlightedIndex === index
+        hoverEnabled: !InputMode.isPointerResting      // or the value below it would be the highlighted one
         Accessible.focused: highlighted
     }
     // The keyboard stays here while the list is open. Screen readers follow it through the list, and back.

@@ -14,9 +14,10 @@ Loader {
     property int gap: 3                // between control and ring; -3 where neighbours touch
     property string toolTip            // for a control that shows only a symbol, or cuts its text
     property bool isToolTipBeside: false
+    property bool focused: control.activeFocus
 
     // Not "visualFocus": that stays false when a list moves the focus for an arrow key.
-    readonly property bool ringed: control.activeFocus && Theme.keyboardInUse
+    readonly property bool ringed: focused && Theme.keyboardInUse
     readonly property bool isMet: ringed || control.hovered === true || control.pressed === true
     onIsMetChanged: if (isMet && !item) setSource("StateMarks.qml", { stateLayer: layer })
 

@@ -115,6 +115,9 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
         lastInput_ = lastInteractionTime_;
     }
     if (event->type() == QEvent::Wheel) lastInput_ = Async::Clock::Current().Uptime();
+    const bool isPointer = event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonPress ||
+                           event->type() == QEvent::Wheel;
+    if (isPointer) SetPointerResting(false);
     switch (event->type()) {
         case QEvent::KeyPress:
             if (!IsModifier(*static_cast<QKeyEvent*>(event))) {
@@ -122,6 +125,7 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
                 if (watched->isWindowType() && !static_cast<QKeyEvent*>(event)->isAutoRepeat())
                     hasJustShownFocus_ = !keyboardInUse_;
                 SetKeyboardInUse(true);
+                SetPointerResting(true);
             }
             CloseMenusOnWayHome(*watched, *static_cast<QKeyEvent*>(event));
             return secondPress_.Takes(*watched, *static_cast<QKeyEvent*>(event)) ||
@@ -151,6 +155,10 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
 
 void InputMode::SetKeyboardInUse(bool inUse) {
     if (std::exchange(keyboardInUse_, inUse) != inUse) emit keyboardInUseChanged();
+}
+
+void InputMode::SetPointerResting(bool isResting) {
+    if (std::exchange(isPointerResting_, isResting) != isResting) emit isPointerRestingChanged();
 }
 
 }  // namespace Tavu

@@ -24,11 +24,14 @@ class InputMode : public QObject, public Platform::ProcessWide<InputMode> {
     QML_ELEMENT
     QML_SINGLETON
     Q_PROPERTY(bool keyboardInUse READ KeyboardInUse NOTIFY keyboardInUseChanged)
+    Q_PROPERTY(bool isPointerResting READ IsPointerResting NOTIFY isPointerRestingChanged)
 
 public:
     InputMode();
 
     bool KeyboardInUse() const { return keyboardInUse_; }
+    /// The pointer has not been used since the last key press. A menu that a key opens below it ignores it until then.
+    bool IsPointerResting() const { return isPointerResting_; }
     /// Call this when a page or popup moves the focus by itself: people with a remote control then see the focus ring
     /// before they press a key.
     Q_INVOKABLE void ShowFocusForRemoteControl();
@@ -56,6 +59,7 @@ public:
 
 signals:
     void keyboardInUseChanged();
+    void isPointerRestingChanged();
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -65,8 +69,10 @@ private:
     static bool LeavesMenu(const QObject& receiver, const QSinglePointEvent& event);
     static void CloseMenusOnWayHome(const QObject& receiver, const QKeyEvent& event);
     void SetKeyboardInUse(bool inUse);
+    void SetPointerResting(bool isResting);
 
     bool keyboardInUse_ = false;
+    bool isPointerResting_ = false;
     bool hasJustShownFocus_ = false;
     SecondPress secondPress_;
     TavuMetricsUserInteractionMode lastInteraction_ = TavuMetricsUserInteractionMode::Unknown;

@@ -586,6 +586,41 @@ TEST_F(Controls, AMenuOpenedWithThePointerTakesAllKeys) {
     EXPECT_EQ(TakeLog(), "Norsk");
 }
 
+TEST_F(Controls, AListOpenedByAKeyIgnoresTheRestingPointer) {
+    QGuiApplication::styleHints()->setUseHoverEffects(true);  // as on every desktop
+    const char* const lists[] = {R"(
+        ActionButton { focus: true; text: "Song"; onClicked: menu.open() }
+        ActionMenu { id: menu; y: 40; choices: ["Play", "Move", "Remove"]; onChosen: choice => note(choice) }
+    )",
+                                 "Select { focus: true; model: ['Play', 'Move', 'Remove']; onActivated: row => "
+                                 "note(textAt(row)) }"};
+    for (const char* list : lists) {
+        SCOPED_TRACE(list);
+        Show(list);
+        const auto open = [&] {
+            Press({Qt::Key_Space});
+            EXPECT_TRUE(Eventually([&] { return FindByText(window->contentItem(), "Remove"); }));
+            window->grabWindow();  // the frame in which Qt finds out what is below the pointer now
+            window->grabWindow();
+            return FindByText(window->contentItem(), "Remove")->mapToScene({20, 5}).toPoint();
+        };
+        const auto choose = [&] {
+            Press({Qt::Key_Shift});  // otherwise Return would count as a second press on the button
+            TakeLog();
+            Press({Qt::Key_Return});
+            return TakeLog();
+        };
+        const QPoint place = open();
+        Press({Qt::Key_Escape});
+        QTest::mouseMove(window.get(), place);
+        open();
+        EXPECT_EQ(choose(), "Play");
+        open();
+        QTest::mouseMove(window.get(), place + QPoint(1, 1));
+        EXPECT_EQ(choose(), "Remove") << "the pointer has moved";
+    }
+}
+
 TEST_F(Controls, APressBesideAMenuOnlyClosesIt) {
     Show(R"(
         Row {

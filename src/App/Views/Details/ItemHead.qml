@@ -40,6 +40,17 @@ FocusScope {
             nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
     }
 
+    // For Up, from below the commands: leads back to the command that Down came from, or to the first one. The nearest
+    // may be "Mark watched", which forgets where the film was left.
+    function returnToCommands(): bool {
+        const isReady = button => button !== null && button.visible && button.enabled
+        const command = isReady(buttons.last) ? buttons.last : all.itemAt(0)
+        if (!isReady(command))
+            return false
+        command.forceActiveFocus(Qt.OtherFocusReason)
+        return true
+    }
+
     focus: true                        // on the first command, or on the head where that is in the app bar
     implicitHeight: Math.max(frame.y + frame.height, story.y + story.height)
     // Arrow keys move between the commands and the choices of audio and subtitles first, and then to the next row of
@@ -141,6 +152,8 @@ FocusScope {
             }
         }
         Flow {
+            id: buttons
+            property Item last                         // that had the keyboard focus
             width: parent.width
             topPadding: Theme.s3
             spacing: Theme.s3
@@ -150,6 +163,7 @@ FocusScope {
             height: Math.max(implicitHeight, topPadding + Theme.control)
 
             Repeater {
+                id: all
                 model: head.commands?.narrowCommands ?? []
 
                 ActionButton {
@@ -170,6 +184,7 @@ FocusScope {
                     visible: !(modelData?.isHidden ?? true)
                     foreground: highlighted ? Theme.accentInk : modelData?.isToggled ? Theme.accent : Theme.text
                     TavuMetricsBehavior.action: objectName
+                    onActiveFocusChanged: if (activeFocus) buttons.last = button
                     onClicked: modelData.triggered(mapToItem(null, 0, 0, width, height))
                     onDoubleClicked: {}        // a second click would hit the command that replaces this one
                 }
@@ -186,6 +201,8 @@ FocusScope {
             topMargin: Theme.s5
         }
         spacing: Theme.s3
+        Keys.onUpPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) &&
+            (TwoDimensionalKeyboardNavigation.Move(story, Qt.Key_Up) || head.returnToCommands())
 
         PlainText {
             id: summary

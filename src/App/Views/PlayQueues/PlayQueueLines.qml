@@ -11,6 +11,7 @@ FocusScope {
     required property PlayQueuePageDataSource list
     readonly property KeyboardScroller scroller: findScroller(parent)
     property bool isDragging: false            // an item: then the list does not scroll to the playing one
+    property real placeBefore: NaN             // where the user had scrolled to when the last item began
     property bool isPointerDeliberate: false   // it has moved or rested since the list appeared below it
     readonly property bool isClickAccidental: pointer.hovered && !isPointerDeliberate
 
@@ -30,14 +31,24 @@ FocusScope {
         tiles.currentIndex = Math.max(0, list.currentRow)
         centering.start()
     }
-    // Called when another item plays, before the list marks it. The list stays where it is when the user has scrolled
-    // away from the item that played until now, or has moved the keyboard focus from it.
+    // Called when another item plays, before the list marks it. The list stays where it is when the user has moved the
+    // keyboard focus from the item that played until now, or has scrolled away from it. When the list is still at the
+    // same place as the next item plays, nobody is looking around any more.
     function followCurrent() {
         const row = list.currentRow
-        const line = tiles.TileAt(row)
-        const hasFocusElsewhere = tiles.activeFocus && Theme.keyboardInUse && tiles.currentIndex !== row
-        if (row < 0 || line && !scroller?.isAway(line) && !hasFocusElsewhere)
+        if (row >= 0 && tiles.currentIndex !== row && hasFramedLineInSight())
+            return
+        const place = row < 0 || isInSight(row) ? NaN : scroller?.goal() ?? NaN
+        if (isNaN(place) || place === placeBefore)
             Qt.callLater(goToNext)
+        placeBefore = place
+    }
+    function isInSight(row: int): bool {
+        const line = tiles.TileAt(row)
+        return line !== null && !scroller?.isAway(line)
+    }
+    function hasFramedLineInSight(): bool {
+        return tiles.activeFocus && Theme.keyboardInUse && isInSight(tiles.currentIndex)
     }
     function goToNext() {
         // An item that the user has just clicked stays below the pointer, or a double click would also play another.
@@ -126,6 +137,7 @@ FocusScope {
 
         property bool isNew: true
         property var scrollAnchor: null            // a line that was in view before a refresh, and its row
+        property bool wasFramedInSight: false      // before a refresh
         function openAtCurrent() {
             if (!isNew || !box.list.items.count)
                 return
@@ -138,13 +150,15 @@ FocusScope {
             function onRefreshing() {
                 const tile = tiles.TileAt(tiles.IndexInSight()) as PlayQueueLine
                 tiles.scrollAnchor = tile ? { item: tile.item, row: tile.item.number, height: tile.height } : null
+                tiles.wasFramedInSight = !tiles.isNew && box.hasFramedLineInSight()
             }
             function onPropertiesChanged() {
                 const shift = tiles.scrollAnchor?.item ? tiles.scrollAnchor.item.number - tiles.scrollAnchor.row : 0
                 if (shift && box.scroller) box.scroller.scrollBy(shift * tiles.scrollAnchor.height, false)
                 tiles.scrollAnchor = null
                 // Of a long queue, a server sends another part after each change.
-                if (!tiles.isNew && tiles.activeFocus && Theme.keyboardInUse) revealing.start()
+                if (tiles.wasFramedInSight) revealing.start()
+                tiles.wasFramedInSight = false
                 tiles.openAtCurrent()
             }
             function onReordered() { box.showCurrent() }

@@ -28,6 +28,7 @@ PopupFrame {
             onClicked: frame.list.Shuffle()
         },
         ActionButton {
+            id: play
             glyph: "play-fill"
             text: qsTr("Play")
             highlighted: true
@@ -51,5 +52,10 @@ PopupFrame {
         focus: true
         visible: !nothing.visible              // an empty list would keep the focus from the buttons
         Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+        // Below the last item, "Delete playlist" would be the nearest button.
+        Keys.onDownPressed: event => {
+            event.accepted = play.visible && !(event.modifiers & ~Qt.KeypadModifier)
+            if (event.accepted) play.forceActiveFocus(Qt.OtherFocusReason)
+        }
     }
 }

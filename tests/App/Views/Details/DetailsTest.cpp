@@ -580,6 +580,8 @@ TEST_F(DetailsTest, LeadsToTheLanguagesWithoutAMouse) {
     ASSERT_TRUE(isAt("text", data.Audio()->Description()));
     QTest::keyClick(&Window(), Qt::Key_Up);
     EXPECT_TRUE(isAt("objectName", "play"));
+    for (const auto key : {Qt::Key_Down, Qt::Key_Right, Qt::Key_Up}) QTest::keyClick(&Window(), key);
+    EXPECT_TRUE(isAt("objectName", "play")) << "and not the command above the subtitles, which marks the film as seen";
 }
 
 TEST_F(DetailsTest, ComesBackToTheButtonThatLedAway) {

@@ -439,6 +439,12 @@ TEST_F(PlayQueueLinesTest, FollowsTheMusicUnlessTheUserIsElsewhere) {
     ASSERT_TRUE(Eventually([&] { return IsInSight(31); }));
     play(40);
     EXPECT_TRUE(isAround(40)) << "and is back";
+
+    QMetaObject::invokeMethod(view, "jumpTo", Q_ARG(double, 0));
+    ASSERT_TRUE(Eventually(isAtTop));
+    play(30);
+    play(31);
+    EXPECT_TRUE(isAround(31)) << "nobody has scrolled for a whole song";
 }
 
 TEST_F(PlayQueueLinesTest, IsBesideEveryButtonOfTheMusicPlayer) {
