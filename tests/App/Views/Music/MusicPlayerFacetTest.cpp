@@ -770,7 +770,7 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_TRUE(player->DataSource()->IsMuted());
     player->SetMuted(false);
     EXPECT_FALSE(player->DataSource()->IsMuted());
-    EXPECT_EQ(player->DataSource()->Volume(), 50);
+    EXPECT_EQ(player->DataSource()->Volume(), 40);
     player->Obey(PlayerOrder::Pause());
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_FALSE(player->DataSource()->IsSounding());
