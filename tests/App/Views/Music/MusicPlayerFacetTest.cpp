@@ -187,6 +187,8 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     EXPECT_TRUE(Eventually([&] { return !server.Log("/:/timeline").empty(); })) << "the server knows";
     player->Obey(PlayerOrder::SetVolume{0.3});
     EXPECT_EQ(player->GetMediaTimelineData(TimelineDataTarget::Controller).volume, 0.3);
+    player->SetMuted(true);
+    EXPECT_EQ(player->GetMediaTimelineData(TimelineDataTarget::Controller).volume, 0);
 
     data.SetLyricShown(true);
     player->Obey(PlayerOrder::SkipNext());

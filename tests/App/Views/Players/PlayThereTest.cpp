@@ -1248,6 +1248,13 @@ TEST_F(PlayThereTest, MusicAndVideosComeBackAsLoudAsTheyWere) {
     Await(music->SetMutedAsync(false));
     EXPECT_EQ(video->Volume(), 0.8);
     EXPECT_EQ(music->Volume(), 0.3);
+
+    for (const double volume : {0.3, 0.5, 0.0})  // as somebody there changes it
+        Players().Receive(player->id, {.commandId = Preferences::Current()->GetNextRemoteControlCommandId(),
+                                       .music = playing(MediaType::Music, volume)});
+    EXPECT_TRUE(music->IsMuted());
+    Await(music->SetMutedAsync(false));
+    EXPECT_EQ(music->Volume(), 0.5);
 }
 
 TEST_F(PlayThereTest, EachKindOfMediaHasItsWordsForTrouble) {
