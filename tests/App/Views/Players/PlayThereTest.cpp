@@ -669,7 +669,9 @@ TEST_F(PlayThereTest, MusicGoesBackWithTheSongThatPlaysNow) {
     auto before = *Players().LastTimeline();
     LogExceptionIfFaulted(Players().UnsubscribeAsync());
     Press("Yes");
-    ASSERT_TRUE(Eventually([] { return IMusicPlayer::Current()->IsPlaying(); }));
+    ASSERT_TRUE(Eventually([] {
+        return IMusicPlayer::Current()->GetMediaTimelineData({}).playState == TimelineState::Playing;
+    })) << "and not only opens";
     auto* queues = ApplicationPlayQueueManager::Current();
     const auto song = queues->GetPlayQueue(MediaType::Music)->GetContainer()->Children().at(3);
     queues->SetSelectedItem(MediaType::Music, *song->PlayQueueItemId());  // as the music player does after "Next"
