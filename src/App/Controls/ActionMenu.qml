@@ -93,7 +93,7 @@ Menu {
             case Qt.Key_PageDown: menu.currentIndex = menu.nextLine(Math.min(last, menu.currentIndex + page), -1); break
             case menu.mirrored ? Qt.Key_Right : Qt.Key_Left:
                 event.accepted = !menu.isSubmenu
-                if (!menu.isSubmenu && !event.isAutoRepeat) menu.close()
+                if (event.accepted && !event.isAutoRepeat) menu.close()
                 break
             default: event.accepted = false
             }

@@ -77,16 +77,22 @@ Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerCo
 Async::Task<bool> ServerReachability::WaitForServerConnectionAsync(Server server, std::stop_token token,
                                                                    Patience patience) {
     audioControllerLog.Debug("Checking for server connectivity...");
-    const auto start = clock_.Uptime();
+    auto start = clock_.Uptime();
     for (int attempt = 1; attempt <= MostAttempts; ++attempt) {
         if (attempt > 1) co_await clock_.DelayAsync(GetPauseBefore(attempt, patience), token);
         const bool isThere = co_await CheckServerConnectionAsync(server, token);
         audioControllerLog.Debug("{0} network test on attempt #{1}.", isThere ? "Passed" : "Failed", attempt);
         if (isThere) co_return true;
         const auto connection = server->ActiveConnection();
-        // A server that has just started may refuse everybody for a moment.
-        if (connection && connection->State() == ConnectionState::Unauthorized) patience = Patience::Seconds;
-        else if (patience == Patience::Seconds && clock_.Uptime() - start >= LongestImpatientWait) break;
+        const bool isRefused = connection && connection->State() == ConnectionState::Unauthorized;
+        if (isRefused && patience == Patience::Minutes) {
+            // A server that has just started may refuse everybody for a moment.
+            patience = Patience::Seconds;
+            attempt = 1;
+            start = clock_.Uptime();
+        } else if (!isRefused && patience == Patience::Seconds && clock_.Uptime() - start >= LongestImpatientWait) {
+            break;
+        }
     }
     co_return false;
 }

@@ -27,7 +27,7 @@ public:
     /// Whether the server can be reached. Keeps trying for this long.
     Async::Task<bool> WaitForServerConnectionAsync(Server server, std::stop_token token,
                                                    Patience patience = Patience::Seconds);
-    /// The same for somebody who has a copy: waits only some seconds for a silent server, and not for one that was
+    /// The same for somebody who may have a copy: waits only some seconds for a silent server, and not for one that was
     /// away. The test goes on, so that the next call knows more.
     Async::Task<bool> AnswersSoonAsync(Server server, std::stop_token token);
     /// To be called after a failure: the next check then tests the connections again.

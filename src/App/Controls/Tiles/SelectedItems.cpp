@@ -66,8 +66,12 @@ Async::Task<> SelectedItems::LoadAndSelectAsync(std::shared_ptr<ListModel> list,
     const bool isWholeList = first.row() == 0 && last.row() == list->Count() - 1;
     co_await list->LoadRowsAsync(first.row(), last.row(), token);
     // The server may have fewer items by now. Without its ends, a range keeps what it has got.
-    if (isWholeList) SelectLoadedRows(*list, 0, list->Count() - 1);
-    else if (first.isValid() && last.isValid()) SelectLoadedRows(*list, first.row(), last.row());
+    bool isComplete = true;
+    if (isWholeList) isComplete = SelectLoadedRows(*list, 0, list->Count() - 1);
+    else if (first.isValid() && last.isValid()) isComplete = SelectLoadedRows(*list, first.row(), last.row());
+    if (isComplete) co_return;
+    Clear();  // or commands would take a part for the whole
+    throw Async::OperationCanceled();
 }
 
 void SelectedItems::Deselect(const std::vector<BindableBase*>& objects) {

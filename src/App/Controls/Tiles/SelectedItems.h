@@ -24,9 +24,9 @@ public:
     void Toggle(BindableBase& object);
     /// Selects the rows from `first` to `last` of a list, in this order, also when one of them was selected before.
     /// Rows that a long list has not loaded yet are loaded first, and selected then. A selection that is cleared
-    /// meanwhile ends that: 50,000 films take half a minute.
+    /// meanwhile ends that: 50,000 films take half a minute. When they cannot be loaded, nothing is selected any more.
     void SelectRows(ListModel& list, int first, int last);
-    /// Waits until `SelectRows` has selected all rows. Canceled when the user clears or changes the selection instead.
+    /// Waits until `SelectRows` has selected all rows. Canceled when the selection is cleared or changed instead.
     Async::Task<> WaitUntilCompleteAsync();
     void Deselect(const std::vector<BindableBase*>& objects);
 

@@ -30,7 +30,6 @@ FocusScope {
         itemWidth: Theme.sceneWidth
         model: list.dataSource.items
         onItemClicked: item => list.dataSource.Open(item)
-        onPlayRequested: item => list.dataSource.Open(item)
         onMenuRequested: (item, tile, place) => {
             if (list.hasMenus) list.dataSource.OpenMenu(item, tile.mapToItem(null, place))
         }

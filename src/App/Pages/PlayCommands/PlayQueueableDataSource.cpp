@@ -92,11 +92,12 @@ void PlayQueueableDataSource::OnSelectionChanged() {
     OnPropertiesChanged();
 }
 
-PlayQueueableDataSource::Items PlayQueueableDataSource::GetSelectedItems() const {
+Async::Task<PlayQueueableDataSource::Items> PlayQueueableDataSource::GetSelectedItemsAsync() const {
+    co_await selection_->WaitUntilCompleteAsync();
     Items items;
     for (const auto& tile : *selection_)
         if (auto item = ItemOf(tile)) items.push_back(std::move(item));
-    return items;
+    co_return items;
 }
 
 std::optional<MediaType> PlayQueueableDataSource::GetLeafMediaType(const Container& fallback) const {
@@ -162,11 +163,11 @@ bool PlayQueueableDataSource::CanChildrenBeAddedToPlaylist() const {
 // Commands.
 
 void PlayQueueableDataSource::Play(What what) {
-    Begin(CannotPlay(), [this, what] { return PlayAsync(what, GetSelectedItems()); });
+    Begin(CannotPlay(), [this, what] { return PlayAsync(what, {}); });
 }
 
 void PlayQueueableDataSource::PlayItem(Item item) {
-    Begin(CannotPlay(), [this, item] { return PlayAsync(What::Everything, {item}); });
+    Begin(CannotPlay(), [this, item] { return PlayAsync(What::Everything, item); });
 }
 
 void PlayQueueableDataSource::PlaySelectedItems() {
@@ -203,7 +204,6 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
     QString failure;
     try {
         const ProgressBarScope busy(page_.Page());
-        co_await selection_->WaitUntilCompleteAsync();  // the user may have selected a whole long list just now
         co_await work();
     } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
@@ -228,7 +228,10 @@ std::shared_ptr<const PlayRequest> PlayQueueableDataSource::BeginPlayRequest(Cre
     return press && *press ? press : nullptr;
 }
 
-Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Items items) {
+/// Plays this item of the page. Without one: the selected items, or else the whole page.
+Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Item item) {
+    Items items{item};
+    if (!item) items = co_await GetSelectedItemsAsync();
     const auto press = BeginPlayRequest(
         {.shuffle = what == What::Shuffled, .unwatched = what == What::Unwatched, .multiSelectedItems = items});
     if (!press) co_return;
@@ -252,7 +255,7 @@ Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Items items) {
 }
 
 Async::Task<> PlayQueueableDataSource::PlaySelectionAsync() {
-    const Items items = GetSelectedItems();
+    const Items items = co_await GetSelectedItemsAsync();
     if (items.empty()) throw TavuException(NothingSelected());
     const auto press = BeginPlayRequest({.multiSelectedItems = items});
     if (!press) co_return;
@@ -347,7 +350,7 @@ Async::Task<> PlayQueueableDataSource::AddItemAsync(Item item, Place place) {
 }
 
 Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
-    const Items items = GetSelectedItems();
+    const Items items = co_await GetSelectedItemsAsync();
     const auto type = GetLeafMediaType();
     if (items.empty() || !type) throw TavuException(NothingSelected());
     if (std::exchange(isAdding_, true)) co_return;  // the items stay selected until the end, and would be added again
@@ -375,8 +378,8 @@ Async::Task<> PlayQueueableDataSource::MarkSelectionAsync(bool isWatched) {
     if (!page || std::exchange(isMarking_, true)) co_return;  // the server would count each request as a viewing
     const auto end = qScopeGuard([this] { isMarking_ = false; });
     const UserSession user;
+    const auto selected = std::make_shared<TavuContainer>(*page, co_await GetSelectedItemsAsync());
     const std::vector tiles(selection_->begin(), selection_->end());
-    const auto selected = std::make_shared<TavuContainer>(*page, GetSelectedItems());
     co_await SetItemsWatchedAsync((co_await ResolveAsync(selected, {}))->Children(), isWatched, user);
     // The user may have selected others meanwhile.
     const auto marked = tiles | std::views::transform(&std::shared_ptr<BindableBase>::get);
@@ -404,12 +407,11 @@ void PlayQueueableDataSource::AddToPlaylist(const QRectF& place) {
 }
 
 Async::Task<> PlayQueueableDataSource::AddToPlaylistAsync(QRectF place) {
-    const Items selected = GetSelectedItems();
+    const Items selected = co_await GetSelectedItemsAsync();
     LeaveBreadcrumb(selected.empty() ? "AddToPlaylist" : "AddSelectedToPlaylist");
     ReportClick(selected.empty() ? "addToPlaylist" : "addSelectedToPlaylist",
                 selected.empty() ? source_.Item() : selected.front());
     AddToPlaylist(selected.empty() ? nullptr : selection_, PlaylistKind::Usual, place);
-    co_return;
 }
 
 void PlayQueueableDataSource::AddItemToPlaylist(BindableBase& tile, const QRectF& place) {

@@ -107,7 +107,8 @@ protected:
 private:
     SelectedItems* GetSelection() const { return selection_.get(); }
     void OnSelectionChanged();
-    Items GetSelectedItems() const;
+    /// Waits for a whole long list that the user may have selected just now.
+    Async::Task<Items> GetSelectedItemsAsync() const;
     /// The type of the items that are played in the end; none when the page does not know it.
     std::optional<TavuNet::MediaType> GetLeafMediaType(const Container& fallback = {}) const;
 
@@ -115,7 +116,7 @@ private:
     void Begin(QString failureTitle, Work work);
     Async::Task<> RunAsync(QString failureTitle, Work work);
     std::shared_ptr<const PlayRequest> BeginPlayRequest(CreatePlayQueueParameters choice) const;
-    Async::Task<> PlayAsync(What what, Items items);
+    Async::Task<> PlayAsync(What what, Item item);
     Async::Task<> PlaySelectionAsync();
     Async::Task<Container> GetContainerForPlayQueueAsync(Container container, Items selection, std::stop_token press);
     Async::Task<> AddPageAsync(Place place);

@@ -43,6 +43,13 @@ Async::Task<> TestConnectionsUnlessAnsweredAsync(RemotePlayer player, std::stop_
     TestConnections(player);
 }
 
+/// The volume to restore when the player is no longer muted; null without a player.
+std::optional<double>* FindSavedVolume(MediaType type) {
+    auto* saved = PlayerSubscriptionManager::Current()->SavedVolumes();
+    if (!saved) return nullptr;
+    return type == MediaType::Music ? &saved->music : &saved->video;
+}
+
 }  // namespace
 
 RemotePlayback::RemotePlayback(MediaType type)
@@ -99,6 +106,8 @@ void RemotePlayback::OnTimelineReceived(const TimelineDataContainer& timelines) 
         if (isSeeking_ || !timelines.commandId) timeline_.position = before.position;
         if (isVolumeChosen_ || !timelines.commandId) timeline_.volume = before.volume;
     }
+    if (auto* saved = FindSavedVolume(type_); saved && IsMuted() && before.volume > 0)
+        *saved = before.volume;  // somebody has muted the player without this device
     if (isUpToDate_) isSeeking_ = isVolumeChosen_ = false;
     if (timeline_.controllable) controllable_ = *timeline_.controllable;
     if (isAboutQueue_ && timeline_.playState == TimelineState::Playing) {
@@ -206,11 +215,10 @@ Async::Task<> RemotePlayback::SetVolumeAsync(double volume) {
 }
 
 Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
-    auto* saved = PlayerSubscriptionManager::Current()->SavedVolumes();
+    auto* saved = FindSavedVolume(type_);
     if (!saved || isMuted == IsMuted()) co_return;
-    auto& volume = type_ == MediaType::Music ? saved->music : saved->video;
-    if (isMuted) volume = timeline_.volume;
-    if (isMuted || volume) co_await SetVolumeAsync(isMuted ? 0 : *volume);
+    if (isMuted) *saved = timeline_.volume;
+    if (isMuted || *saved) co_await SetVolumeAsync(isMuted ? 0 : **saved);
 }
 
 // New media.

@@ -360,16 +360,20 @@ void MusicPlayerFacet::SeekTo(Time position) {
 
 void MusicPlayerFacet::Do(const PlayerOrder::SetVolume& order) {
     const int percent = std::clamp(qRound(order.level * 100), 0, 100);
-    preferences_.MusicPlayerVolume.Set(double(percent));
-    Player().SetVolume(percent / 100.0);
-    dataSource_->SetVolume(percent, Player().IsMuted());
-    if (percent > 0 && Player().IsMuted()) SetMuted(false);  // the user wants to hear the chosen volume
+    const bool isMuted = percent == 0;  // keeps the volume that was last heard for whoever unmutes the player
+    if (!isMuted) {
+        preferences_.MusicPlayerVolume.Set(double(percent));
+        Player().SetVolume(percent / 100.0);
+    }
+    if (Player().IsMuted() != isMuted) Player().SetMuted(isMuted);
+    dataSource_->SetVolume(percent, isMuted);
 }
 
 void MusicPlayerFacet::SetMuted(bool isMuted) {
-    Player().SetMuted(isMuted);
-    dataSource_->SetVolume(dataSource_->Volume(), isMuted);
-    if (!isMuted && dataSource_->IsMuted()) Do(PlayerOrder::SetVolume{PlayerOrder::SetVolume::Audible});
+    const double last = preferences_.MusicPlayerVolume() / 100;  // 0 when the user has chosen that on the desktop
+    if (!isMuted) return Do(PlayerOrder::SetVolume{last > 0 ? last : PlayerOrder::SetVolume::Audible});
+    Player().SetMuted(true);
+    dataSource_->SetVolume(dataSource_->Volume(), true);
 }
 
 void MusicPlayerFacet::Do(const PlayerOrder::SetShuffle& order) {

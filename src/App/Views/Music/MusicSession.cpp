@@ -77,7 +77,7 @@ TimelineData MusicSession::GetTimeline(TimelineDataTargets targets) const {
     controllable.setFlag(SkipNext, data_->CanSkipNext());
     controllable.setFlag(Shuffle, data_->CanShuffle());
     timeline.controllable = controllable;
-    timeline.volume = data_->Volume() / 100.0;
+    timeline.volume = data_->IsMuted() ? 0 : data_->Volume() / 100.0;
     if (track && !track->Media().empty() && !track->Media().front()->Parts().empty())
         if (const auto stream = track->Media().front()->Parts().front()->GetSelectedStream(TavuStreamType::Audio))
             timeline.audioStreamId = stream->Id();

@@ -3,5 +3,5 @@ import Tavu.App
 OnlineList {
     emptyGlyph: "people"
     emptyText: qsTr("Your friends’ recommendations appear here.")
-    delegate: ItemTile { ratio: Theme.sceneRatio; subtitle: item.recommender }
+    delegate: ItemTile { ratio: Theme.sceneRatio; subtitle: item.recommender; resumable: false }
 }

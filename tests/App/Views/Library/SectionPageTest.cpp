@@ -525,6 +525,18 @@ TEST_F(SectionPageTest, GoesOnAfterTheManyThatTheUserHasMarked) {
     EXPECT_TRUE(Shows(next));
 }
 
+TEST_F(SectionPageTest, MarksNoPartOfALongListWhoseRestCannotBeLoaded) {
+    Browse(4);
+    auto& playQueue = *Data().property("playQueue").value<PlayQueueableDataSource*>();
+    server.Disturb("/library/sections/5/all", [](HttpAnswer& answer) { answer.status = 500; });
+    server.ClearLog();
+    playQueue.Selection().SelectRows(*Data().ItemList(), 0, Count() - 1);
+    EXPECT_FALSE(playQueue.Selection().IsEmpty());
+    playQueue.MarkSelectedItems(true);
+    EXPECT_TRUE(Eventually([&] { return playQueue.Selection().IsEmpty(); }));
+    EXPECT_TRUE(server.Log("/:/scrobble").empty());
+}
+
 TEST_F(SectionPageTest, ScrollsUnderABarWithThePointer) {
     Browse(4);
     ASSERT_TRUE(Shows("Above the Tree Line 1"));

@@ -187,6 +187,8 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     EXPECT_TRUE(Eventually([&] { return !server.Log("/:/timeline").empty(); })) << "the server knows";
     player->Obey(PlayerOrder::SetVolume{0.3});
     EXPECT_EQ(player->GetMediaTimelineData(TimelineDataTarget::Controller).volume, 0.3);
+    player->SetMuted(true);
+    EXPECT_EQ(player->GetMediaTimelineData(TimelineDataTarget::Controller).volume, 0);
 
     data.SetLyricShown(true);
     player->Obey(PlayerOrder::SkipNext());
@@ -770,7 +772,7 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_TRUE(player->DataSource()->IsMuted());
     player->SetMuted(false);
     EXPECT_FALSE(player->DataSource()->IsMuted());
-    EXPECT_EQ(player->DataSource()->Volume(), 50);
+    EXPECT_EQ(player->DataSource()->Volume(), 40);
     player->Obey(PlayerOrder::Pause());
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_FALSE(player->DataSource()->IsSounding());

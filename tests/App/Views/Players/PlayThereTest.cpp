@@ -669,7 +669,9 @@ TEST_F(PlayThereTest, MusicGoesBackWithTheSongThatPlaysNow) {
     auto before = *Players().LastTimeline();
     LogExceptionIfFaulted(Players().UnsubscribeAsync());
     Press("Yes");
-    ASSERT_TRUE(Eventually([] { return IMusicPlayer::Current()->IsPlaying(); }));
+    ASSERT_TRUE(Eventually([] {
+        return IMusicPlayer::Current()->GetMediaTimelineData({}).playState == TimelineState::Playing;
+    })) << "and not only opens";
     auto* queues = ApplicationPlayQueueManager::Current();
     const auto song = queues->GetPlayQueue(MediaType::Music)->GetContainer()->Children().at(3);
     queues->SetSelectedItem(MediaType::Music, *song->PlayQueueItemId());  // as the music player does after "Next"
@@ -1248,6 +1250,13 @@ TEST_F(PlayThereTest, MusicAndVideosComeBackAsLoudAsTheyWere) {
     Await(music->SetMutedAsync(false));
     EXPECT_EQ(video->Volume(), 0.8);
     EXPECT_EQ(music->Volume(), 0.3);
+
+    for (const double volume : {0.3, 0.5, 0.0})  // as somebody there changes it
+        Players().Receive(player->id, {.commandId = Preferences::Current()->GetNextRemoteControlCommandId(),
+                                       .music = playing(MediaType::Music, volume)});
+    EXPECT_TRUE(music->IsMuted());
+    Await(music->SetMutedAsync(false));
+    EXPECT_EQ(music->Volume(), 0.5);
 }
 
 TEST_F(PlayThereTest, EachKindOfMediaHasItsWordsForTrouble) {

@@ -825,6 +825,10 @@ TEST_F(VideoPlayerPageTest, ObeysAController) {
     EXPECT_EQ(timelines.location, TavuNet::PlayerLocation::FullScreenVideo);
     EXPECT_EQ(timelines.video->position, 10min);
     EXPECT_EQ(timelines.video->playState, TavuNet::TimelineState::Paused);
+    EXPECT_EQ(timelines.video->volume, 0.57);
+    player->SetMuted(true);
+    EXPECT_EQ(Page().GetTimelineData(TimelineDataTarget::Controller).video->volume, 0);
+    player->SetMuted(false);
 
     auto* desktop = Platform::MediaControls::Current();
     desktop->SeekTo(12min);

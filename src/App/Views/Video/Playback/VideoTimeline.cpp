@@ -67,7 +67,7 @@ std::optional<TimelineData> GetVideoTimeline(const PlayedFilm& film, TimelineDat
     const bool goesOn = isComing || (playback && !isStopped);
     if (goesOn && timeline.playState == TimelineState::Stopped) timeline.playState = TimelineState::Buffering;
     timeline.position = data->initialPosition;  // where a film that does not play goes on the next time
-    timeline.volume = player->Volume();
+    timeline.volume = player->IsMuted() ? 0 : player->Volume();
     timeline.controllable = PlayerControl::Volume;
     // The current queue is the newest version, unless it is already the queue of the next video.
     const auto current = GetCurrentQueue(*data);
