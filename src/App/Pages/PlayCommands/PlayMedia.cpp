@@ -406,7 +406,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
         co_return co_await StartAsync(page, start, entry);
     }
 
-    const bool isEpisode = item->IsEpisodeItem();
+    const bool isEpisode = item->IsEpisodeItem(), isShow = item->IsDirectory();
     QString address = isEpisode ? item->Get("parentKey") : item->Address();
     if (isEpisode && !address.endsWith(QLatin1StringView("/children"))) address = CombinePaths(address, "children");
     QString failure;
@@ -418,6 +418,12 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
         if (!copy) container = co_await GetDocumentOfAsync(item, address, press.Token());
         const Time offset = co_await resume;
         busy.reset();
+        if (isShow)
+            co_return co_await PlayNewPlayQueueAsync(page, {.container = container,
+                                                            .origin = origin,
+                                                            .queueType = MediaType::Video,
+                                                            .end = press.Token(),
+                                                            .unwatched = true});
         co_return co_await PlayMediaAsync(page, {.container = container,
                                                  .selectedItem = copy ? copy : item,
                                                  .origin = origin,

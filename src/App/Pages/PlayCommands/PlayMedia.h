@@ -74,7 +74,8 @@ Async::Task<bool> PlaySingleVideoAsync(PageBase& page, PlayQueue::Item item,
                                        std::optional<std::chrono::milliseconds> offset, QString origin);
 /// Plays the video at `address` on the server of `item`. Errors are shown in a dialog.
 Async::Task<> PlayVideoAtAsync(PageBase& page, PlayQueue::Item item, QString address, QString origin);
-/// Resumes the item, and plays the following episodes after an episode.
+/// Resumes the item, and plays the following episodes after an episode. Of a show or season, plays what the user has
+/// yet to see, like its page.
 Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, PlayQueue::Item item, QString origin);
 
 /// For a choice that plays without a `PlayRequest`, such as another song of the queue: whatever was pressed before no

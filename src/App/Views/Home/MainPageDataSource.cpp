@@ -17,6 +17,8 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/Listen.h>
 
+#include <QScopeGuard>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -84,6 +86,8 @@ Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
 Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool onlyTransient, std::stop_token run) {
     try {
         if (!hubs_->IsEmpty()) co_await TimelineSenderManager::WaitForReportsAsync(client->DeviceId(), run);
+        ++downloads_;
+        const auto end = qScopeGuard([this] { --downloads_; });
         Show(co_await TavuHubClient::DownloadHomeAsync(client, onlyTransient, run));
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
@@ -167,7 +171,8 @@ void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
 void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
     hasPlayed_ = true;
     PageDataSource::OnItemWatched(item, viewCount);
-    if (IsInRow(*item, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
+    // The server may have put together the rows that are on their way before it knew.
+    if (downloads_ || IsInRow(*item, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
 }
 
 void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {

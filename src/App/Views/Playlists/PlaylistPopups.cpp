@@ -18,13 +18,17 @@ void PlaceAt(ModalDialogBase& popup, const QRectF& place) {
     popup.horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
 }
 
-void OpenPlaylist(PageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) {
+enum class Part { Beginning, End };
+
+void OpenPlaylist(PageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile,
+                  Part part = Part::Beginning) {
     // Photos have no play queue, so they are shown like those of an album.
     if (playlist->GetEnum<TavuNet::PlaylistType>("playlistType") == TavuNet::PlaylistType::Photo)
         return TavuNet::LogExceptionIfFaulted(
             page.NavigateSafelyAsync(NavigationPage::GenericContainerPage, std::move(playlist)));
     const auto popup = Async::Make<PlayQueuePopup>(page, std::move(playlist));
     PlaceAt(*popup, tile);
+    if (part == Part::End) popup->OpenAtEnd();
     TavuNet::LogExceptionIfFaulted(popup->ShowAsync(page.PageScope().Token()));
 }
 
@@ -47,7 +51,8 @@ Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, std::s
     }
     if (outcome == PlaylistPopupOutcome::CreatePlaylist)
         co_await Async::Make<PlaylistCreatePopup>(addition)->ShowAsync(visit);
-    if (addition->Result()) OpenPlaylist(page, addition->Result(), {});
+    if (addition->Result())
+        OpenPlaylist(page, addition->Result(), {}, addition->IsCreated() ? Part::Beginning : Part::End);
 }
 
 /// Reports a failure that occurs after the user has closed the popups.

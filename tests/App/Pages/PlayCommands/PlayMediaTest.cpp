@@ -173,6 +173,15 @@ TEST_F(PlayMediaTest, GoesOnWithTheNextSeason) {
     EXPECT_GT(queue->GetContainer()->Children().back()->Get<int>("parentIndex"), episode->Get<int>("parentIndex"));
 }
 
+TEST_F(PlayMediaTest, GoesOnWithAShow) {
+    const auto client = TavuClient::FromPrimaryServer();
+    const auto shows = Await(client->GetContainerAsync("/library/sections/2/all"));
+    const auto show = *std::ranges::find(shows->Children(), "Night Tram", &TavuItem::GetTitle);
+    const auto onDeck = Await(client->GetContainerAsync("/library/metadata/" + show->Get("ratingKey") + "/onDeck"));
+    EXPECT_TRUE(Await(PlayOnDeckVideoAsync(Page(), show, "test")));
+    EXPECT_EQ(starts.at(0).queue->SelectedItem()->Address(), onDeck->Children().at(0)->Address());
+}
+
 TEST_F(PlayMediaTest, GoesOnWithTheSeasonOfAnEpisodeThatWasPlayedAlone) {
     const auto begun = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/onDeck"));
     const auto episode = *std::ranges::find(begun->Children(), "The Lower Road", &TavuItem::GetTitle);

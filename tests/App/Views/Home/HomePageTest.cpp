@@ -145,6 +145,26 @@ TEST_F(HomePage, KnowsOnReturnWhatWasWatched) {
     EXPECT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); }));
 }
 
+TEST_F(HomePage, KnowsWhatWasWatchedWhileItLoaded) {
+    Open();
+    const auto findFilm = [&]() -> const HubDetailedItemDataSource* {
+        for (const auto& hub : Data().Rows())
+            for (const auto& tile : hub->Tiles())
+                if (tile->Title() == "Dust Choir") return tile.get();
+        return nullptr;
+    };
+    ASSERT_TRUE(findFilm()->ItemProgress()->UnwatchedFlagVisibility());
+    server->ClearLog();
+    server->Disturb("/hubs", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto refresh = Data().RefreshStateAsync(PageRefreshReason::FullRefresh);
+    ASSERT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); }));
+    server->EndDisturbances();
+    Await(SetItemWatchedAsync(findFilm()->Item(), true));
+    server->Release();
+    ASSERT_TRUE(Eventually([&] { return refresh.IsDone(); }));
+    EXPECT_TRUE(Eventually([&] { return !findFilm()->ItemProgress()->UnwatchedFlagVisibility(); }));
+}
+
 TEST_F(HomePage, TakesTheKeyboardToATile) {
     Open();
     const auto tile = Data().Rows()[3]->Tiles()[2];
