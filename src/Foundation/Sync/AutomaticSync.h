@@ -13,8 +13,8 @@ class TavuServer;
 namespace Tavu {
 
 /// Starts a sync run when one is due: when a server has something ready for this device, when the last run was cut off,
-/// or when the user wants something no more. To know that, it asks each server of the sync list how far it is: at once after a change, often while the
-/// server converts something, and otherwise every few minutes. Main thread only.
+/// or when the user wants something no more. To know that, it asks each server of the sync list how far it is: at once
+/// after a change, often while the server converts something, and otherwise every few minutes. Main thread only.
 class AutomaticSync : public QObject, public Async::Object {
     Q_OBJECT
 public:
