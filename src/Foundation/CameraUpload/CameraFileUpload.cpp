@@ -3,6 +3,7 @@
 #include "UploadedFiles.h"
 
 #include <Async/Cancellation.h>
+#include <Async/Scope.h>
 #include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
@@ -29,8 +30,12 @@ namespace {
 
 constexpr Log uploadLog{"CameraUploadManager"};
 
-/// A server that neither accepts nor sends anything for this long counts as gone.
-constexpr auto requestTimeout = 12min;
+/// A server that neither accepts nor sends anything for this long counts as gone: a router that was restarted swallows
+/// what belongs to older connections.
+constexpr auto longestSilence = 2min;
+/// But it may take this long to store a large video.
+constexpr auto storingTimeout = 12min;
+constexpr qint64 largeSize = 50'000'000;
 
 /// Whether another program has the file open for writing. None on file systems that do not tell.
 std::optional<bool> IsBeingWritten(const QFile& file) {
@@ -114,7 +119,7 @@ TavuException UploadFailure(const std::exception_ptr& reason) { return {QObject:
 /// Asks how many bytes of the file the server has. Negative when the server does not say. Fails when it refuses the
 /// file.
 Async::Task<qint64> AskSizeThereAsync(CameraFileUpload upload, QString path, qint64 size, std::stop_token token) {
-    RequestOptions question{.timeout = requestTimeout, .followRedirects = false};
+    RequestOptions question{.timeout = longestSilence, .followRedirects = false};
     question.headers.Set("Content-Range", "bytes */" + QByteArray::number(size));
     TavuClient::Response response;
     try {
@@ -142,20 +147,24 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
                                           qint64 begin, std::stop_token token) {
     const qint64 size = file->size();
     file->seek(begin);
-    RequestOptions options{.body = file, .timeout = requestTimeout, .followRedirects = false};
+    Async::Scope line(token);
+    line.EndAfter(longestSilence);
+    RequestOptions options{.body = file, .timeout = storingTimeout, .followRedirects = false};
     if (begin > 0)
         options.headers.Set("Content-Range",
                             QStringLiteral("bytes %1-%2/%3").arg(begin).arg(size - 1).arg(size).toLatin1());
-    if (upload.progressed)
-        options.bodySent = [progressed = upload.progressed, begin, size](qint64 sent, qint64) {
-            progressed(double(begin + sent) / double(size) * 100);
-        };
+    options.bodySent = [&](qint64 sent, qint64) {
+        const bool isStoring = begin + sent >= size && size > largeSize;
+        line.EndAfter(isStoring ? storingTimeout : longestSilence);
+        if (upload.progressed) upload.progressed(double(begin + sent) / double(size) * 100);
+    };
     TavuClient::Response response;
     try {
-        response = co_await upload.client->SendAsync(HttpVerb::Post, path, options, token);
-    } catch (const TavuException&) {
+        response = co_await upload.client->SendAsync(HttpVerb::Post, path, options, line.Token());
+    } catch (const std::exception&) {
         Async::ThrowIfCanceled(token);
         LogFailure("uploading image");
+        if (line.Token().stop_requested()) throw UploadFailure(std::make_exception_ptr(TimeoutException()));
         // A file that cannot be read, as on a damaged disk, must not keep the others from being uploaded.
         const bool isReadable = file->pos() == size || file->getChar(nullptr);
         if (!isReadable) co_return CameraUploadResult::FileMissingOrCorrupt;

@@ -482,6 +482,27 @@ TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
     EXPECT_EQ(Sent().back(), "sun.jpg");
 }
 
+TEST_F(CameraUploadTest, GoesOnSoonWhenARouterHasForgottenTheConnection) {
+    Async::ManualClock clock;
+    camera.Add("a.jpg", "a");
+    for (const int lost : {1, 2}) {  // the question, or the photo
+        std::atomic count = 0;
+        attic.Disturb(uploads, [&](HttpAnswer& answer) {
+            if (++count == lost) answer.late = HttpAnswer::untilReleased;
+        });
+        const auto upload = UploadAsync(Waiting());
+        ASSERT_TRUE(Eventually([&] { return count == lost; }));
+        ASSERT_TRUE(Eventually([&] {
+            clock.Advance(10s);
+            return upload.IsDone();
+        }));
+        EXPECT_THROW(Await(upload), TavuException);
+        attic.EndDisturbances();
+    }
+    EXPECT_EQ(Upload(), "");
+    EXPECT_TRUE(Waiting().empty());
+}
+
 TEST_F(CameraUploadTest, ForgetsNoneThatCameByADetour) {
     camera.Add("../late.jpg", "late");
     camera.Add("a.jpg", "a");
