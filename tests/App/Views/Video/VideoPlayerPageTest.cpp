@@ -426,7 +426,9 @@ TEST_F(VideoPlayerPageTest, SpacePausesAfterAClickInAFlyout) {
     QTest::keyClick(&Window(), Qt::Key_Backtab);
     QTest::keyClick(&Window(), Qt::Key_Space);
     EXPECT_FALSE(player->IsMuted()) << "the user has moved the focus to this button";
-    for (const double volume : {0.3, 0.0}) player->SetVolume(volume);  // as a controller mutes this player
+    player->SetVolume(0.3);
+    program->clock.Advance(2s);
+    for (const double volume : {0.2, 0.1, 0.0}) player->SetVolume(volume);  // as somebody turns the sound down
     Press("Unmute");
     EXPECT_EQ(player->Volume(), 0.3);
     EXPECT_EQ(player->State(), PlayerState::Playing);
