@@ -57,7 +57,7 @@ Platform::MediaControls::Playing Describe(const TavuAudioPlayerAgentPlaylistDefi
             .canSkipNext = true,
             .canSkipPrevious = true,
             .canSeek = true,
-            .volume = player.Volume(),
+            .volume = status.isMuted ? 0 : player.Volume(),
             .duration = status.duration,
             .position = status.position,
             .isMoving = status.state == AudioPlayerStatus::State::Playing};

@@ -106,8 +106,7 @@ void RemotePlayback::OnTimelineReceived(const TimelineDataContainer& timelines) 
         if (isSeeking_ || !timelines.commandId) timeline_.position = before.position;
         if (isVolumeChosen_ || !timelines.commandId) timeline_.volume = before.volume;
     }
-    if (auto* saved = FindSavedVolume(type_); saved && IsMuted() && before.volume > 0)
-        *saved = before.volume;  // somebody has muted the player without this device
+    SaveVolume();  // also for when somebody else mutes the player
     if (isUpToDate_) isSeeking_ = isVolumeChosen_ = false;
     if (timeline_.controllable) controllable_ = *timeline_.controllable;
     if (isAboutQueue_ && timeline_.playState == TimelineState::Playing) {
@@ -202,6 +201,7 @@ Async::Task<> RemotePlayback::Do(const PlayerOrder::SetRepeat& order) {
 Async::Task<> RemotePlayback::SetVolumeAsync(double volume) {
     if (!Can(Control::Volume)) co_return;
     timeline_.volume = volume;
+    SaveVolume();
     isVolumeChosen_ = true;
     emit changed();
     nextVolume_ = volume;
@@ -215,10 +215,15 @@ Async::Task<> RemotePlayback::SetVolumeAsync(double volume) {
 }
 
 Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
-    auto* saved = FindSavedVolume(type_);
+    const auto* saved = FindSavedVolume(type_);
     if (!saved || isMuted == IsMuted()) co_return;
-    if (isMuted) *saved = timeline_.volume;
+    if (isMuted && timeline_.volume) heard_ = HeardVolume(*timeline_.volume);
     if (isMuted || *saved) co_await SetVolumeAsync(isMuted ? 0 : **saved);
+}
+
+void RemotePlayback::SaveVolume() {
+    const double heard = timeline_.volume ? heard_.Follow(*timeline_.volume) : 0;
+    if (auto* saved = FindSavedVolume(type_); saved && heard > 0) *saved = heard;
 }
 
 // New media.

@@ -4,6 +4,7 @@
 #include <Foundation/OtherPlayers/RemotePlayer.h>
 #include <Foundation/Pages/PlayerOrder.h>
 #include <Foundation/PlayQueues/PlayQueue.h>
+#include <Foundation/Playback/HeardVolume.h>
 
 namespace Tavu {
 
@@ -100,6 +101,8 @@ private:
     Async::Task<> SendAsync(QString name, TavuNet::PlayerControllable needed, Command command);
     /// While the user moves the slider, the player does not get every value: after each answer it gets the latest one.
     Async::Task<> SetVolumeAsync(double volume);
+    /// Remembers the volume to which the player returns when it is unmuted.
+    void SaveVolume();
     qint64 BeginCommand();
     void OnTimelineReceived(const TavuNet::TimelineDataContainer& timelines);
     void SetFailure(const QString& failure);
@@ -124,6 +127,7 @@ private:
     bool isSeeking_ = false;
     bool isVolumeChosen_ = false;
     std::optional<double> nextVolume_;
+    HeardVolume heard_;
     bool isSettingVolume_ = false;
     std::unique_ptr<ProgressBarScope> busy_;  ///< until the player answers
     Async::Latest busyLimit_{Token()};

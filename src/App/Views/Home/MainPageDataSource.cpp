@@ -86,9 +86,13 @@ Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
 Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool onlyTransient, std::stop_token run) {
     try {
         if (!hubs_->IsEmpty()) co_await TimelineSenderManager::WaitForReportsAsync(client->DeviceId(), run);
-        ++downloads_;
-        const auto end = qScopeGuard([this] { --downloads_; });
+        download_ = run;
+        isOutdated_ = false;
+        const auto end = qScopeGuard([&] {
+            if (download_ == run) download_ = {};
+        });
         Show(co_await TavuHubClient::DownloadHomeAsync(client, onlyTransient, run));
+        if (isOutdated_) RefreshLater();
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         Trace().Failed("getting MainPage hubs");
@@ -171,8 +175,11 @@ void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
 void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
     hasPlayed_ = true;
     PageDataSource::OnItemWatched(item, viewCount);
-    // The server may have put together the rows that are on their way before it knew.
-    if (downloads_ || IsInRow(*item, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
+    // The server may have put together the rows that are on their way before it knew. Many items can be marked at once,
+    // so that answer is awaited before the next request.
+    const bool isDownloading = download_.stop_possible() && !download_.stop_requested();
+    if (isDownloading) isOutdated_ = true;
+    else if (IsInRow(*item, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
 }
 
 void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {

@@ -44,10 +44,16 @@ std::optional<int> IdOf(const PlayQueue::Item& track) { return track ? track->Pl
 
 MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, ApplicationPlayQueueManager& queues,
                                    Preferences& preferences)
-    : MusicPlayer(Place::ThisDevice), link_(std::move(link)), queues_(queues), preferences_(preferences) {
+    : MusicPlayer(Place::ThisDevice),
+      link_(std::move(link)),
+      queues_(queues),
+      preferences_(preferences),
+      heard_(preferences.MusicPlayerVolume() / 100) {
     // The desktop's media widget changes the volume in the player process, which stores it.
-    preferences.MusicPlayerVolume.Follow(
-        this, [this] { dataSource_->SetVolume(qRound(preferences_.MusicPlayerVolume()), Player().IsMuted()); });
+    preferences.MusicPlayerVolume.Follow(this, [this] {
+        heard_.Follow(preferences_.MusicPlayerVolume() / 100);
+        ShowVolume();
+    });
     connect(dataSource_.get(), &MusicPlayerPageDataSource::nowPlayingChanged, this,
             &MusicPlayerFacet::OnNowPlayingChanged);
     connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
@@ -360,20 +366,23 @@ void MusicPlayerFacet::SeekTo(Time position) {
 
 void MusicPlayerFacet::Do(const PlayerOrder::SetVolume& order) {
     const int percent = std::clamp(qRound(order.level * 100), 0, 100);
-    const bool isMuted = percent == 0;  // keeps the volume that was last heard for whoever unmutes the player
-    if (!isMuted) {
-        preferences_.MusicPlayerVolume.Set(double(percent));
-        Player().SetVolume(percent / 100.0);
-    }
-    if (Player().IsMuted() != isMuted) Player().SetMuted(isMuted);
-    dataSource_->SetVolume(percent, isMuted);
+    if (percent > 0) Player().SetVolume(percent / 100.0);
+    Player().SetMuted(percent == 0);
+    dataSource_->SetVolume(percent, percent == 0);
+    preferences_.MusicPlayerVolume.Set(std::round(heard_.Follow(percent / 100.0) * 100));
 }
 
 void MusicPlayerFacet::SetMuted(bool isMuted) {
-    const double last = preferences_.MusicPlayerVolume() / 100;  // 0 when the user has chosen that on the desktop
-    if (!isMuted) return Do(PlayerOrder::SetVolume{last > 0 ? last : PlayerOrder::SetVolume::Audible});
+    // The setting is 0 when the user has chosen that on the desktop.
+    if (!isMuted) return Do(PlayerOrder::SetVolume{heard_.Follow(preferences_.MusicPlayerVolume() / 100)});
     Player().SetMuted(true);
-    dataSource_->SetVolume(dataSource_->Volume(), true);
+    ShowVolume();
+}
+
+/// After a volume of 0, the setting has the one to which the music returns.
+void MusicPlayerFacet::ShowVolume() {
+    const bool isMuted = Player().IsMuted(), isAtZero = isMuted && dataSource_->Volume() == 0;
+    dataSource_->SetVolume(isAtZero ? 0 : qRound(preferences_.MusicPlayerVolume()), isMuted);
 }
 
 void MusicPlayerFacet::Do(const PlayerOrder::SetShuffle& order) {
@@ -502,7 +511,7 @@ void MusicPlayerFacet::OnStatusChanged() {
     const bool wasPlaying = dataSource_->IsPlaying();
     dataSource_->SetState(IsPlaying(), state == Playing || state == Paused || state == Buffering);
     dataSource_->SetSounding(state == Playing);
-    dataSource_->SetVolume(dataSource_->Volume(), Player().IsMuted());
+    ShowVolume();
     if (wasPlaying != IsPlaying()) OnPlayingChanged();
     if (state == Stopped) ForgetDeleted();
     session_->OnStatusChanged();

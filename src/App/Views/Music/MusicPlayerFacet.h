@@ -7,6 +7,7 @@
 #include <Core/Application/ApplicationBehavior.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Playback/HeardVolume.h>
 
 namespace Tavu {
 
@@ -106,6 +107,7 @@ private:
     /// Also counts each pause or end without a failure as a success: after some of them the user is asked to rate Tavu.
     void OnPlayingChanged();
     void ShowProgress();
+    void ShowVolume();
     Async::Task<> FollowProgressAsync(std::stop_token token);
 
     void OnNowPlayingChanged();
@@ -115,6 +117,7 @@ private:
     ApplicationPlayQueueManager& queues_;
     const std::shared_ptr<const void> queuesLife_ = queues_.KeepAlive();  ///< at Tavu's end they would be deleted first
     Preferences& preferences_;
+    HeardVolume heard_;
     const std::shared_ptr<MusicSession> session_ = Async::Make<MusicSession>(link_, dataSource_);
 
     std::optional<Definition> sent_;  ///< the playlist that the player process has

@@ -39,9 +39,10 @@ FocusScope {
         if (row >= 0 && tiles.currentIndex !== row && hasFramedLineInSight())
             return
         const place = row < 0 || isInSight(row) ? NaN : scroller?.goal() ?? NaN
-        if (isNaN(place) || place === placeBefore)
+        const isFollowing = isNaN(place) || place === placeBefore
+        if (isFollowing)
             Qt.callLater(goToNext)
-        placeBefore = place
+        placeBefore = isFollowing ? NaN : place
     }
     function isInSight(row: int): bool {
         const line = tiles.TileAt(row)

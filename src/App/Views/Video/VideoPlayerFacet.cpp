@@ -12,6 +12,7 @@
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Playback/HeardVolume.h>
 #include <Foundation/Playback/MediaPlayback.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/RemoteControl/RemoteControlError.h>
@@ -106,12 +107,13 @@ VideoScreen VideoPlayerFacet::MakeScreen() {
     auto& volume = Preferences::Current()->VideoPlayerVolume;
     const auto player = makePlayer_();
     player->SetVolume(volume() / 100.0);
-    connect(player.get(), &VideoPlayer::volumeChanged, visit_->Context(), [this, player = player.get(), &volume] {
+    const auto store = [this, player = player.get(), &volume, heard = HeardVolume(volume() / 100.0)]() mutable {
         constexpr double rounding = 1e-6;  // 0.57 * 100 is a little less than 57
-        // The next film has its sound also when somebody has muted this one from afar.
-        if (player->Volume() > 0) volume.Set(int(player->Volume() * 100 + rounding));
+        // The next film has its sound also when this one was silenced.
+        volume.Set(int(heard.Follow(player->Volume()) * 100 + rounding));
         emit changed();
-    });
+    };
+    connect(player.get(), &VideoPlayer::volumeChanged, visit_->Context(), store);
     auto* data = dynamic_cast<VideoPlayerPageDataSource*>(Page()->UntypedDataSource());
     return {player, Async::Make<VideoSubtitles>(*player), {data->KeepAlive(), data}};
 }

@@ -1,5 +1,6 @@
 #include "VideoPlayerInteractiveViewModel.h"
 
+#include <Foundation/Playback/HeardVolume.h>
 #include <Foundation/Preferences/Preferences.h>
 
 namespace Tavu {
@@ -41,8 +42,8 @@ int VideoPlayerInteractiveViewModel::VolumePercent() const { return Player() ? q
 void VideoPlayerInteractiveViewModel::SetMuted(bool isMuted) {
     if (!Player()) return;
     Player()->SetMuted(isMuted);
-    const int last = Preferences::Current()->VideoPlayerVolume();  // that could be heard
-    if (!isMuted && IsMuted()) Player()->SetVolume(last > 0 ? last / 100.0 : PlayerOrder::SetVolume::Audible);
+    const double last = Preferences::Current()->VideoPlayerVolume() / 100.0;
+    if (!isMuted && IsMuted()) Player()->SetVolume(HeardVolume(last).Follow(0));
 }
 
 void VideoPlayerInteractiveViewModel::Interact() {

@@ -160,9 +160,12 @@ TEST_F(HomePage, KnowsWhatWasWatchedWhileItLoaded) {
     ASSERT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); }));
     server->EndDisturbances();
     Await(SetItemWatchedAsync(findFilm()->Item(), true));
+    QTest::qWait(300);  // no event shows that nothing is sent
+    EXPECT_EQ(server->Log("/hubs").size(), 1u) << "or marking many items would begin the request anew for each";
     server->Release();
     ASSERT_TRUE(Eventually([&] { return refresh.IsDone(); }));
     EXPECT_TRUE(Eventually([&] { return !findFilm()->ItemProgress()->UnwatchedFlagVisibility(); }));
+    EXPECT_EQ(server->Log("/hubs").size(), 2u);
 }
 
 TEST_F(HomePage, TakesTheKeyboardToATile) {

@@ -751,12 +751,19 @@ TEST_F(MusicPlayerFacetTest, SharesItsVolumeWithTheDesktop) {
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsMuted(); }));
     player->Obey(PlayerOrder::SetVolume{0.6});
     EXPECT_TRUE(areBothAt(60));
+    player->Obey(PlayerOrder::SetVolume{0});
+    EXPECT_TRUE(areBothAt(0));
+    const double before = process.preferences->MusicPlayerVolume();  // stays the same
+    desktop->SetVolume(before / 100);
+    EXPECT_TRUE(areBothAt(int(before)));
+    EXPECT_FALSE(player->DataSource()->IsMuted());
 }
 
 TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));
     player->Obey(PlayerOrder::SeekTo{40s});
+    player->Obey(PlayerOrder::SetVolume{0.4});
     player->SetMuted(true);
     CloseWindow();
     OpenWindow();
@@ -768,8 +775,9 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     player->Obey(PlayerOrder::SetVolume{0.4});
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsMuted(); }))
         << "the user wants to hear the chosen volume";
-    player->Obey(PlayerOrder::SetVolume{0});  // as a controller mutes this player
+    for (const double volume : {0.3, 0.1, 0.0}) player->Obey(PlayerOrder::SetVolume{volume});  // as a slider moves
     EXPECT_TRUE(player->DataSource()->IsMuted());
+    EXPECT_EQ(player->DataSource()->Volume(), 0);
     player->SetMuted(false);
     EXPECT_FALSE(player->DataSource()->IsMuted());
     EXPECT_EQ(player->DataSource()->Volume(), 40);

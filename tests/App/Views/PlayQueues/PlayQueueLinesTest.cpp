@@ -445,6 +445,12 @@ TEST_F(PlayQueueLinesTest, FollowsTheMusicUnlessTheUserIsElsewhere) {
     play(30);
     play(31);
     EXPECT_TRUE(isAround(31)) << "nobody has scrolled for a whole song";
+
+    QMetaObject::invokeMethod(view, "jumpTo", Q_ARG(double, 0));
+    ASSERT_TRUE(Eventually(isAtTop));
+    play(32);
+    QTest::qWait(400);
+    EXPECT_TRUE(isAtTop()) << "the user has just scrolled back there";
 }
 
 TEST_F(PlayQueueLinesTest, IsBesideEveryButtonOfTheMusicPlayer) {

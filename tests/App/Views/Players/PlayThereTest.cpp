@@ -1251,12 +1251,26 @@ TEST_F(PlayThereTest, MusicAndVideosComeBackAsLoudAsTheyWere) {
     EXPECT_EQ(video->Volume(), 0.8);
     EXPECT_EQ(music->Volume(), 0.3);
 
-    for (const double volume : {0.3, 0.5, 0.0})  // as somebody there changes it
+    for (const double volume : {0.3, 0.5, 0.0}) {  // as somebody there changes it
+        program->clock.Advance(2s);
         Players().Receive(player->id, {.commandId = Preferences::Current()->GetNextRemoteControlCommandId(),
                                        .music = playing(MediaType::Music, volume)});
+    }
     EXPECT_TRUE(music->IsMuted());
     Await(music->SetMutedAsync(false));
     EXPECT_EQ(music->Volume(), 0.5);
+
+    Await(music->ObeyAsync(PlayerOrder::SetVolume{0.7}));
+    program->clock.Advance(2s);
+    for (const double volume : {0.3, 0.1, 0.0}) Await(music->ObeyAsync(PlayerOrder::SetVolume{volume}));
+    Players().Receive(player->id, {.commandId = Preferences::Current()->GetNextRemoteControlCommandId(),
+                                   .music = playing(MediaType::Music, 0)});
+    Await(music->SetMutedAsync(false));
+    EXPECT_EQ(music->Volume(), 0.7) << "as before the slider was pulled down";
+    Await(music->ObeyAsync(PlayerOrder::SetVolume{0.1}));
+    Await(music->SetMutedAsync(true));
+    Await(music->SetMutedAsync(false));
+    EXPECT_EQ(music->Volume(), 0.1) << "the button restores exactly what it has silenced";
 }
 
 TEST_F(PlayThereTest, EachKindOfMediaHasItsWordsForTrouble) {

@@ -426,7 +426,9 @@ TEST_F(VideoPlayerPageTest, SpacePausesAfterAClickInAFlyout) {
     QTest::keyClick(&Window(), Qt::Key_Backtab);
     QTest::keyClick(&Window(), Qt::Key_Space);
     EXPECT_FALSE(player->IsMuted()) << "the user has moved the focus to this button";
-    for (const double volume : {0.3, 0.0}) player->SetVolume(volume);  // as a controller mutes this player
+    player->SetVolume(0.3);
+    program->clock.Advance(2s);
+    for (const double volume : {0.2, 0.1, 0.0}) player->SetVolume(volume);  // as somebody turns the sound down
     Press("Unmute");
     EXPECT_EQ(player->Volume(), 0.3);
     EXPECT_EQ(player->State(), PlayerState::Playing);
@@ -707,10 +709,16 @@ TEST_F(VideoPlayerPageTest, SuggestsTheEpisodeWithWhichTheUserContinuesAShow) {
     ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
     EXPECT_EQ(Page().DataSource().GetItem()->Get("parentIndex"), "3");
 
+    const QByteArray seen = "type='episode' viewCount='1' grandparentRatingKey='" +
+                            Page().DataSource().GetItem()->Get("grandparentRatingKey").toUtf8() + "'/>";
+    server.On("/hubs/metadata/*/postplay",
+              HttpAnswer::Xml("<MediaContainer><Hub more='1' type='episode'><Video ratingKey='1001' " + seen +
+                              "<Video ratingKey='1002' " + seen + "</Hub></MediaContainer>"));
     player->Begin(52min);
     player->End();
     EXPECT_TRUE(Eventually([&] { return findOrchard() && findOrchard()->Episode() == "S3 · E2"; }))
         << "the first one has just been seen";
+    EXPECT_EQ(Page().DataSource().PostPlay()->Suggestions()->Count(), 1) << "not once for each seen episode";
 }
 
 TEST_F(VideoPlayerPageTest, GoesOnWithTheShowOfALinkWhereItWasLeft) {

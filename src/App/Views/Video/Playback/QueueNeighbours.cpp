@@ -81,7 +81,12 @@ Async::Task<TavuContainer::Items> GetPostPlaySuggestionsAsync(PlayQueue::Item ne
             break;
         }
         TavuContainer::Items items;
-        for (const auto& suggestion : suggestions) items.push_back(co_await suggestion);
+        for (const auto& suggestion : suggestions) {
+            const auto item = co_await suggestion;
+            // The same next episode may replace several that the user has seen.
+            const auto isSame = [&](const auto& other) { return other->Get("ratingKey") == item->Get("ratingKey"); };
+            if (std::ranges::none_of(items, isSame)) items.push_back(item);
+        }
         co_return items;
     } catch (const TavuException&) {
         videoLog.Failed("getting post-play suggestions");
