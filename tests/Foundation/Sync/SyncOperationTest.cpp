@@ -1082,6 +1082,41 @@ TEST_F(SyncOperationTest, DeletesByItselfWhatIsNotWantedAnyMoreThoughItMayBringN
     }
 }
 
+TEST_F(SyncOperationTest, DeletesByItselfWhatAnUnfinishedRunHasLeft) {
+    Hotspot network;
+    Want(3);
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    Async::ManualClock clock;
+    StartAutomatically();
+    std::shared_ptr<SyncOperation> run;
+    const QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::operationStarted, &context,
+                     [&](const auto& operation) { run = operation; });
+    const auto reaches = [&](auto state) {
+        return Eventually([&] {
+            if (!manager->IsBusy()) clock.Advance(1s);
+            return run && run->State() == state;
+        });
+    };
+
+    attic.Disturb("GET /sync/*/*/library/**", [](HttpAnswer& answer) { answer.haltAfter = 10; });
+    Want(2);
+    ASSERT_TRUE(reaches(SyncOperationState::WalkingTree));
+    network.SetMetered(true);
+    ASSERT_TRUE(reaches(SyncOperationState::Cancelled));
+    attic.EndDisturbances();
+    network.isMetered = false;
+    EXPECT_TRUE(GoesOn(clock, 2)) << "the run was cut off";
+
+    run.reset();
+    service.Disturb("GET /**", [](HttpAnswer& answer) { answer.status = 503; });
+    Want(1);
+    ASSERT_TRUE(reaches(SyncOperationState::Cancelled));
+    EXPECT_TRUE(run->WasInVain());
+    service.EndDisturbances();
+    EXPECT_TRUE(GoesOn(clock)) << "the run had no sync list";
+}
+
 TEST_F(SyncOperationTest, DeletesByItselfWhatWasLeftOnADiskThatWasAway) {
     const QTemporaryDir place;
     const QString disk = place.filePath("disk"), away = place.filePath("away");
