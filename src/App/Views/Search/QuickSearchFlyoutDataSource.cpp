@@ -23,6 +23,8 @@ using namespace TavuNet;
 
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr Log logLog{"QuickSearchFlyoutDataSource"};
 constexpr auto channelHub = "channel";
 
@@ -144,7 +146,9 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchAsync(std::stop_token run) {
 }
 
 Async::Task<> QuickSearchFlyoutDataSource::SearchOnReturnAsync(std::stop_token run) {
-    co_await ServerReturn::WaitAsync(TavuServerManager::Current()->PrimaryServer(), run);
+    // A new search removes the results on show, so they stay when the server answers and only its search fails.
+    const auto patience = hubs_->IsEmpty() ? std::optional(10s) : std::nullopt;
+    co_await ServerReturn::WaitAsync(TavuServerManager::Current()->PrimaryServer(), run, patience);
     co_await ResolveSearchResultsAsync();
 }
 

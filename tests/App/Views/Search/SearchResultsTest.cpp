@@ -144,6 +144,16 @@ TEST_F(SearchResultsTest, AreCopiesOnlyWhileTheirServerDoesNotAnswer) {
         program->clock.Advance(1s);
         return quickSearch->GetOutcome() == QuickSearchFlyoutDataSource::Outcome::Results && !isCopyAlone();
     })) << "the server is back";
+
+    attic.Disturb("/hubs/search/", [](HttpAnswer& answer) { answer.status = 500; });
+    Await(quickSearch->ResolveSearchResultsAsync(film->GetTitle()));
+    EXPECT_TRUE(isCopyAlone());
+    attic.ClearLog();
+    for (int i = 0; i < 20; ++i) {
+        Await(Manager().PrimaryServer()->IsReachableAsync({}));
+        program->clock.Advance(1s);
+    }
+    EXPECT_TRUE(attic.Log("/hubs/search/").empty()) << "the results stay while only the search fails";
 }
 
 TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {
