@@ -176,14 +176,14 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchChannelsAsync(Client client, st
     }
 }
 
-/// All results on this device are in one hub, which has its name.
+/// Each kind of result has its own hub, as on a server. The first one has the name of this device.
 Async::Task<> QuickSearchFlyoutDataSource::SearchThisDeviceAsync(std::stop_token run) {
     const auto client = TavuClient::FromDevice(TavuServerManager::Current()->SelfServer());
     if (!client) co_return;
     const auto answer = co_await TryGetAsync(client, ToFullUrl("/search", {{"query", query_}}), run);
     if (!answer) co_return;
-    const auto& found = answer->Children();
-    AddResults("device", Resources::GetString("TavuServerViewModel_Name_ThisDevice"), {found.begin(), found.end()});
+    QString title = Resources::GetString("TavuServerViewModel_Name_ThisDevice");
+    for (const Item& item : answer->Children()) AddResults(item->Get("type"), std::exchange(title, {}), {item});
 }
 
 void QuickSearchFlyoutDataSource::AddResults(const QString& hubIdentifier, const QString& title,

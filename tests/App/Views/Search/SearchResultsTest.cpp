@@ -139,6 +139,8 @@ TEST_F(SearchResultsTest, AreCopiesOnlyWhileTheirServerDoesNotAnswer) {
     };
     Await(quickSearch->ResolveSearchResultsAsync(film->GetTitle()));
     EXPECT_TRUE(isCopyAlone());
+    using Shape = QuickSearchHubDataSource::Shape;
+    EXPECT_EQ(quickSearch->QuickSearchHubDataSources()[0]->property("shape").value<Shape>(), Shape::Poster);
     attic.EndDisturbances();
     EXPECT_TRUE(Eventually([&] {
         program->clock.Advance(1s);
