@@ -53,9 +53,10 @@ public:
     }
 
     /// For a page that shows a message when the server did not answer: ends when the server can be asked again.
-    static Async::Task<> WaitAsync(std::shared_ptr<TavuNet::TavuServer> server, std::stop_token visit) {
+    static Async::Task<> WaitAsync(std::shared_ptr<TavuNet::TavuServer> server, std::stop_token visit,
+                                   std::optional<std::chrono::seconds> patience = std::chrono::seconds(10)) {
         ServerReturn back(server, visit);
-        back.Ask(server, std::chrono::seconds(10));
+        back.Ask(server, patience);
         co_await Async::Stopped(back.Token()).Ended();
         Async::ThrowIfCanceled(visit);
     }

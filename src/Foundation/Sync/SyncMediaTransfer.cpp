@@ -29,8 +29,10 @@ using enum SyncTransferOutcome;
 constexpr qint64 LargestOldFile = qint64(4) << 30;
 constexpr qint64 WorthAnotherTry = 1 << 20;  // bytes before the connection broke
 
-SyncTransferOutcome ToSyncTransferOutcome(BinaryTransferOutcome outcome) {
+/// None when the transfer has to pause.
+std::optional<SyncTransferOutcome> ToSyncTransferOutcome(BinaryTransferOutcome outcome) {
     switch (outcome) {
+        case BinaryTransferOutcome::Paused: return std::nullopt;
         case BinaryTransferOutcome::Success: return Success;
         case BinaryTransferOutcome::Cancelled: return Cancelled;
         case BinaryTransferOutcome::NetworkError: return NetworkError;
@@ -188,8 +190,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     emit run_.partTransferBeginning(synced);
     const qint64 oldSize = present.exists() ? present.size() : -1;
-    SyncTransferOutcome outcome = MakeRoom(*target);
-    if (outcome == Success) outcome = co_await DownloadAsync(part, *target);
+    SyncTransferOutcome outcome = co_await MakeRoomAndDownloadAsync(part, *target);
     if (outcome == Success && QFileInfo(target->file).size() != oldSize) run_.hasReceivedFiles_ = true;
     if (outcome == DiskError) {
         run_.EndIfDiskIsFullOrGone();
@@ -201,6 +202,19 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
     }
     emit run_.partTransferCompleted(synced, outcome);
     co_return outcome;
+}
+
+/// A pause may last for hours. Afterwards everything is determined anew: another device may have the server's address,
+/// and another program may have used the room.
+Async::Task<SyncTransferOutcome> SyncMediaTransfer::MakeRoomAndDownloadAsync(Part part, Target target) {
+    std::optional<SyncTransferOutcome> outcome;
+    while (!outcome) {
+        co_await BinaryTransferPause::WaitForEndAsync(run_.StopToken()).Ended();
+        if (run_.StopToken().stop_requested()) co_return Cancelled;
+        outcome = MakeRoom(target);
+        if (outcome == Success) outcome = co_await DownloadAsync(part, target);
+    }
+    co_return *outcome;
 }
 
 SyncTransferOutcome SyncMediaTransfer::MakeRoom(Target& target) {
@@ -224,7 +238,7 @@ SyncTransferOutcome SyncMediaTransfer::MakeRoom(Target& target) {
     return FileTooLarge;
 }
 
-Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Target target) {
+Async::Task<std::optional<SyncTransferOutcome>> SyncMediaTransfer::DownloadAsync(Part part, Target target) {
     const qint64 present = QFileInfo(target.temporaryFile).size();
     if (present && present == target.size) {
         syncOperationLog.Info("Found temp file with correct size at {0}, using that", target.temporaryFile);
@@ -236,14 +250,20 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Tar
     const auto makeRoom = [this, &target] {
         if (std::exchange(target.isOldInTheWay, false)) run_.DeleteFile(target.file);
     };
-    SyncTransferOutcome outcome = NetworkError;
+    std::optional outcome = NetworkError;
     const auto clients = FindClients(found_.serverId);
     for (const auto& client : clients) {
         if (client != clients.front()) {
             syncOperationLog.Warning("Attempting fallback to http after secure transfer failure");
             syncOperationLog.Warning("Attempting fallback to {0}", client->Address());
         }
-        co_await client->IdentifyServerAsync(run_.StopToken()).Ended();
+        try {
+            co_await client->IdentifyServerAsync(run_.StopToken());
+        } catch (const std::exception&) {
+            if (run_.StopToken().stop_requested()) co_return Cancelled;
+            syncOperationLog.Failed("identifying the server at {0}", client->Address());
+            continue;
+        }
         const HttpBinaryTransfer transfer{.address = client->MakeAbsoluteUrl(path),
                                           .file = target.temporaryFile,
                                           .size = target.size,
@@ -262,7 +282,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Tar
         if (outcome == Success) client->Connection().InformCommunicationSuccessful();
         if (outcome != NetworkError) break;
     }
-    syncOperationLog.Debug("Transfer outcome {0} for {1}", EnumName(outcome), target.serverPath);
+    syncOperationLog.Debug("Transfer outcome {0} for {1}", outcome ? EnumName(*outcome) : "Paused", target.serverPath);
     co_return outcome == Success ? Finish(target) : outcome;
 }
 

@@ -31,7 +31,9 @@ private:
     Async::Task<bool> IsServerThereAsync() const;
     Async::Task<SyncTransferOutcome> TransferPartsAsync();
     Async::Task<SyncTransferOutcome> TransferPartAsync(Part part);
-    Async::Task<SyncTransferOutcome> DownloadAsync(Part part, Target target);
+    Async::Task<SyncTransferOutcome> MakeRoomAndDownloadAsync(Part part, Target target);
+    /// None when the transfer has to pause.
+    Async::Task<std::optional<SyncTransferOutcome>> DownloadAsync(Part part, Target target);
     Async::Task<SyncTransferOutcome> AcknowledgeTransferAsync();
     Async::Task<> ReportAsync(SyncTransferOutcome outcome);
 

@@ -162,8 +162,10 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     const bool hadLeftFiles = std::exchange(hasLeftFiles_, false);
     co_await Async::RunAt(thread_->Place(), [operation = operation_] { return operation->RunAsync(); });
     if (mayGoOn) preferences_.SyncUnfinishedServers.Set(FindUnfinishedServers(servers, before).join(','));
-    // The user has cancelled the downloads. Another cancellation concerns the deletions.
-    if (course_ == Course::Cancelled && extent_ == SyncExtent::Everything && !operation_->HasCleanedUp())
+    // When the user cancels a run with downloads, the deletions are still to be done.
+    const bool areOnlyDownloadsCancelled = course_ == Course::Cancelled && extent_ == SyncExtent::Everything;
+    const bool isToBeContinued = !FindUnfinishedServers(servers, servers).isEmpty();
+    if ((areOnlyDownloadsCancelled || isToBeContinued) && !operation_->HasCleanedUp())
         hasLeftFiles_ = hasLeftFiles_ || hadLeftFiles;
     co_await lists_.SaveAsync();  // it counts the files that have arrived
 

@@ -119,9 +119,12 @@ Async::Task<bool> IsOfSameFileAsync(QString address, QFile* file, std::stop_toke
     co_return false;
 }
 
-/// Returns whether the file is complete. Otherwise, the transfer has to pause: without a connection, since the system
-/// would go on receiving megabytes that nobody reads, and the server might not wait.
-Async::Task<bool> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64> written, std::stop_token token) {
+/// Returns `Success` or `Paused`. During a pause there is no connection, since the system would go on receiving
+/// megabytes that nobody reads, and the server might not wait.
+Async::Task<BinaryTransferOutcome> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64> written,
+                                                 std::stop_token token) {
+    Async::ThrowIfCanceled(token);
+    if (BinaryTransferPause::IsWanted()) co_return Paused;
     CheckNetwork(transfer.allowMetered);
     QFile file(transfer.file);
     Check(file.open(QIODevice::ReadWrite | QIODevice::Unbuffered), file);
@@ -145,7 +148,7 @@ Async::Task<bool> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qin
     if (transfer.begun) transfer.begun();
     Check(file.resize(offset) && file.seek(offset), file);
     while (true) {
-        if (BinaryTransferPause::IsWanted() && file.pos() < offset + length) co_return false;
+        if (BinaryTransferPause::IsWanted() && file.pos() < offset + length) co_return Paused;
         const QByteArray block = co_await ReadBlockAsync(response, token);
         if (block.isEmpty()) break;
         Check(file.write(block) == block.size(), file);
@@ -154,20 +157,18 @@ Async::Task<bool> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qin
     }
     // Afterwards the server is told that this device has the file, and may delete its own copy.
     Check(::fdatasync(file.handle()) == 0, file);
-    co_return true;
+    co_return Success;
 }
 
 Async::Task<BinaryTransferOutcome> RunAsync(HttpBinaryTransfer transfer, std::stop_token token) {
     const auto written = std::make_shared<qint64>(0);
     const auto begin = std::chrono::steady_clock::now();
     try {
-        do {
-            while (BinaryTransferPause::IsWanted()) co_await Async::Clock::Current().DelayAsync(pauseInterval, token);
-        } while (!co_await TransferAsync(transfer, written, token));
+        const BinaryTransferOutcome outcome = co_await TransferAsync(transfer, written, token);
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
         transferLog.Debug("Transferred {0} bytes in {1:.2f} s at {2:.2f} kB/s", *written, time.count(),
                           double(*written) / 1024 / std::max(time.count(), 0.001));
-        co_return Success;
+        co_return outcome;
     } catch (const BinaryTransferException& failure) {
         transferLog.Error("{0}", failure.what());
         co_return failure.outcome;
@@ -182,6 +183,10 @@ Async::Task<BinaryTransferOutcome> RunAsync(HttpBinaryTransfer transfer, std::st
 
 Async::Task<BinaryTransferOutcome> HttpBinaryTransfer::RunAsync(std::stop_token token) const {
     return TavuNet::RunAsync(*this, std::move(token));
+}
+
+Async::Task<> BinaryTransferPause::WaitForEndAsync(std::stop_token token) {
+    while (IsWanted()) co_await Async::Clock::Current().DelayAsync(pauseInterval, token);
 }
 
 }  // namespace TavuNet

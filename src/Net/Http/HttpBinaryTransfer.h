@@ -9,7 +9,14 @@
 
 namespace TavuNet {
 
-enum class BinaryTransferOutcome { Success, Cancelled, NetworkError, ServerError, DiskError };
+enum class BinaryTransferOutcome {
+    Success,
+    Cancelled,
+    NetworkError,
+    ServerError,
+    DiskError,
+    Paused,  ///< because of a `BinaryTransferPause`
+};
 
 /// Downloads one large file, and continues where an earlier attempt has ended. A plain value: set what differs and run
 /// it on a service thread, since it writes to the disk itself. It never fails with an exception; the log says what went
@@ -27,8 +34,8 @@ struct HttpBinaryTransfer {
     Async::Task<BinaryTransferOutcome> RunAsync(std::stop_token token) const;
 };
 
-/// While one of these exists, all transfers of this process pause, so that something more urgent gets the whole line.
-/// Any thread.
+/// While one of these exists, all transfers of this process end as paused, so that something more urgent gets the whole
+/// line. Any thread.
 class BinaryTransferPause {
 public:
     BinaryTransferPause() { ++count_; }
@@ -36,6 +43,9 @@ public:
     ~BinaryTransferPause() { --count_; }
 
     static bool IsWanted() { return count_ > 0; }
+    /// Completes when none exists. Hours may have passed by then, so the next transfer needs a new address: another
+    /// device may have the old one, and must not get the access token.
+    static Async::Task<> WaitForEndAsync(std::stop_token token);
 
 private:
     static inline std::atomic<int> count_ = 0;

@@ -7,6 +7,7 @@
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Http/HttpBinaryTransfer.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Model/TavuContainer.h>
@@ -774,13 +775,10 @@ TEST_F(SyncOperationTest, BeginsOnlyWhenNobodyChangesTheStorage) {
 TEST_F(SyncOperationTest, RunsOneAtATimeAndStopsWhenItIsTold) {
     Want(1);
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
-    const auto isTransferring = [&] {
-        return manager->Operation() && manager->Operation()->State() == SyncOperationState::TransferringMedia;
-    };
     EXPECT_EQ(manager->StartSync(), StartSyncOutcome::Started);
     EXPECT_EQ(manager->StartSync(), StartSyncOutcome::Queued);
     EXPECT_EQ(manager->StartSync(), StartSyncOutcome::AlreadyQueued);
-    ASSERT_TRUE(Eventually(isTransferring));
+    ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
     manager->CancelSync();
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); })) << "though the server has stopped sending";
     EXPECT_TRUE(process->preferences->SyncLastSyncOperationCancelled());
@@ -901,6 +899,33 @@ TEST_F(SyncOperationTest, GoesOnWithTheSameFileAfterAnOutage) {
         attic.EndDisturbances();
     }
     EXPECT_FALSE(outcomes.contains(SyncTransferOutcome::NetworkError)) << "nothing was wrong with the files";
+}
+
+TEST_F(SyncOperationTest, AsksWhoIsThereAfterAFilmHasKeptItWaiting) {
+    Hotspot network;
+    process->serverManager->FindServer(attic.Identifier())->Connections().front()->accessToken = "jane-1";
+    Want(1);
+    std::optional<BinaryTransferPause> film(std::in_place);
+    bool isWaiting = false;
+    const QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::partTransferBeginning, &context, [&] { isWaiting = true; });
+    manager->StartSync();
+    ASSERT_TRUE(Eventually([&] { return isWaiting; }));
+    EXPECT_EQ(attic.Tokens(), std::set<QByteArray>{"jane-1"});
+
+    attic.Disturb("/identity", [](HttpAnswer& answer) {
+        answer = HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>");
+    });
+    ++network.lostAddresses;
+    attic.ClearLog();
+    film.reset();
+    ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+    EXPECT_EQ(attic.Tokens(), std::set<QByteArray>()) << "the user is in another network, where a stranger answers";
+    EXPECT_EQ(Requests("GET /sync/*/*/library/parts/**"), 0);
+
+    attic.EndDisturbances();
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(Songs().size(), 1);
 }
 
 TEST_F(SyncOperationTest, GetsTheOtherFilesWhenOneMakesItsServerCrash) {
@@ -1055,6 +1080,41 @@ TEST_F(SyncOperationTest, DeletesByItselfWhatIsNotWantedAnyMoreThoughItMayBringN
         EXPECT_EQ(Songs().size(), 1);
         Await(lists.DeleteSyncItemAsync(second));
     }
+}
+
+TEST_F(SyncOperationTest, DeletesByItselfWhatAnUnfinishedRunHasLeft) {
+    Hotspot network;
+    Want(3);
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    Async::ManualClock clock;
+    StartAutomatically();
+    std::shared_ptr<SyncOperation> run;
+    const QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::operationStarted, &context,
+                     [&](const auto& operation) { run = operation; });
+    const auto reaches = [&](auto state) {
+        return Eventually([&] {
+            if (!manager->IsBusy()) clock.Advance(1s);
+            return run && run->State() == state;
+        });
+    };
+
+    attic.Disturb("GET /sync/*/*/library/**", [](HttpAnswer& answer) { answer.haltAfter = 10; });
+    Want(2);
+    ASSERT_TRUE(reaches(SyncOperationState::WalkingTree));
+    network.SetMetered(true);
+    ASSERT_TRUE(reaches(SyncOperationState::Cancelled));
+    attic.EndDisturbances();
+    network.isMetered = false;
+    EXPECT_TRUE(GoesOn(clock, 2)) << "the run was cut off";
+
+    run.reset();
+    service.Disturb("GET /**", [](HttpAnswer& answer) { answer.status = 503; });
+    Want(1);
+    ASSERT_TRUE(reaches(SyncOperationState::Cancelled));
+    EXPECT_TRUE(run->WasInVain());
+    service.EndDisturbances();
+    EXPECT_TRUE(GoesOn(clock)) << "the run had no sync list";
 }
 
 TEST_F(SyncOperationTest, DeletesByItselfWhatWasLeftOnADiskThatWasAway) {

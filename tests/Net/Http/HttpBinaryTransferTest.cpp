@@ -120,35 +120,29 @@ TEST_F(HttpBinaryTransferTest, SaysHowFarItIsAndStopsAtOnce) {
     EXPECT_EQ(file.size(), 2'500'000);
 }
 
-TEST_F(HttpBinaryTransferTest, PausesForSomethingMoreUrgentAndGoesOnWhereItWas) {
+TEST_F(HttpBinaryTransferTest, EndsForSomethingMoreUrgentAndGoesOnWhereItWas) {
     Async::ManualClock clock;
     std::optional<BinaryTransferPause> pause(std::in_place);
-    std::vector<qint64> progress;
-    const auto follow = [&](qint64 present, qint64) {
-        progress.push_back(present);
-        if (server.Log().size() == 1) pause.emplace();
-    };
-    const HttpBinaryTransfer transfer{
-        .address = server.Url("/film").toString(), .file = file.fileName(), .progressed = follow};
-    const auto outcome = transfer.RunAsync({});
-    clock.Advance(1min);
+    EXPECT_EQ(Transfer(), Paused);
     EXPECT_TRUE(server.Log().empty());
-
+    const auto end = BinaryTransferPause::WaitForEndAsync({});
+    clock.Advance(1h);
+    EXPECT_FALSE(end.IsDone());
     pause.reset();
     clock.Advance(1s);
-    ASSERT_TRUE(Eventually([&] { return pause.has_value(); }));
+    Await(end);
+
+    const HttpBinaryTransfer transfer{.address = server.Url("/film").toString(),
+                                      .file = file.fileName(),
+                                      .progressed = [&](qint64, qint64) { pause.emplace(); }};
+    EXPECT_EQ(Await(transfer.RunAsync({})), Paused);
     const qint64 here = file.size();
-    clock.Advance(1h);
-    EXPECT_EQ(server.Log().size(), 1);
-    EXPECT_EQ(file.size(), here);
+    EXPECT_GT(here, 0);
     EXPECT_LT(here, film.size());
 
     pause.reset();
-    clock.Advance(1s);
-    EXPECT_EQ(Await(outcome), Success);
+    EXPECT_EQ(Transfer(), Success);
     EXPECT_EQ(Range(), "bytes=" + QByteArray::number(here) + '-');
-    EXPECT_TRUE(std::ranges::is_sorted(progress));
-    EXPECT_EQ(progress.back(), film.size());
     EXPECT_TRUE(HasFilm());
 }
 

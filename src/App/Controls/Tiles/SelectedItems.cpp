@@ -65,6 +65,11 @@ Async::Task<> SelectedItems::LoadAndSelectAsync(std::shared_ptr<ListModel> list,
                                                 QPersistentModelIndex last, std::stop_token token) {
     const bool isWholeList = first.row() == 0 && last.row() == list->Count() - 1;
     co_await list->LoadRowsAsync(first.row(), last.row(), token);
+    // The server may have more items by now, which belong to the whole list, too.
+    for (int end = last.row(); isWholeList && end < list->Count() - 1;) {
+        end = list->Count() - 1;
+        co_await list->LoadRowsAsync(0, end, token);
+    }
     // The server may have fewer items by now. Without its ends, a range keeps what it has got.
     bool isComplete = true;
     if (isWholeList) isComplete = SelectLoadedRows(*list, 0, list->Count() - 1);

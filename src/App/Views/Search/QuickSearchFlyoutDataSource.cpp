@@ -23,6 +23,8 @@ using namespace TavuNet;
 
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr Log logLog{"QuickSearchFlyoutDataSource"};
 constexpr auto channelHub = "channel";
 
@@ -144,7 +146,9 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchAsync(std::stop_token run) {
 }
 
 Async::Task<> QuickSearchFlyoutDataSource::SearchOnReturnAsync(std::stop_token run) {
-    co_await ServerReturn::WaitAsync(TavuServerManager::Current()->PrimaryServer(), run);
+    // A new search removes the results on show, so they stay when the server answers and only its search fails.
+    const auto patience = hubs_->IsEmpty() ? std::optional(10s) : std::nullopt;
+    co_await ServerReturn::WaitAsync(TavuServerManager::Current()->PrimaryServer(), run, patience);
     co_await ResolveSearchResultsAsync();
 }
 
@@ -172,14 +176,14 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchChannelsAsync(Client client, st
     }
 }
 
-/// All results on this device are in one hub, which has its name.
+/// Each kind of result has its own hub, as on a server. The first one has the name of this device.
 Async::Task<> QuickSearchFlyoutDataSource::SearchThisDeviceAsync(std::stop_token run) {
     const auto client = TavuClient::FromDevice(TavuServerManager::Current()->SelfServer());
     if (!client) co_return;
     const auto answer = co_await TryGetAsync(client, ToFullUrl("/search", {{"query", query_}}), run);
     if (!answer) co_return;
-    const auto& found = answer->Children();
-    AddResults("device", Resources::GetString("TavuServerViewModel_Name_ThisDevice"), {found.begin(), found.end()});
+    QString title = Resources::GetString("TavuServerViewModel_Name_ThisDevice");
+    for (const Item& item : answer->Children()) AddResults(item->Get("type"), std::exchange(title, {}), {item});
 }
 
 void QuickSearchFlyoutDataSource::AddResults(const QString& hubIdentifier, const QString& title,

@@ -64,6 +64,7 @@ private:
         const auto* runs = SyncOperationManager::Current();
         if (!runs) return;  // a page of the last session may come back before sync has started
         runs->FollowNetworkUse(this, [this] { Show(); });
+        Preferences::Current()->SyncWhenItemsReadyOnServer.Follow(this, [this] { Show(); });
         Platform::Listen(runs, &SyncOperationManager::operationStarted, this, [this] { Show(); });
         Platform::Listen(runs, &SyncOperationManager::idle, this, [this] {
             transferred_ = 0;
@@ -149,14 +150,14 @@ private:
         // While the server prepares other media, their progress says more.
         const bool isServerDone = item_->IsComplete() || item_->state == TavuSyncItemState::Failed;
         if (text.isEmpty() && isServerDone && !item_->HasReadyItems()) text = DescribeServerFailure(*item_);
-        if (text.isEmpty()) text = DescribePause();
+        if (text.isEmpty()) text = DescribePause(*runs);
         return Texts::capitalised(text);
     }
 
-    /// What the status page says while no run may follow by itself; empty otherwise.
-    QString DescribePause() const {
+    /// What the status page says while no download may begin by itself; empty otherwise.
+    QString DescribePause(const SyncOperationManager& runs) const {
         const bool isAvailable = IsServerAvailable(*item_);
-        if (isAvailable && !Preferences::Current()->SyncLastSyncOperationCancelled()) return {};
+        if (isAvailable && runs.ExtentOfAutomaticRun() == SyncExtent::Everything) return {};
         if (item_->HasReadyItems()) return QObject::tr("awaiting transfer");
         return isAvailable ? QString() : QObject::tr("server is not available");
     }

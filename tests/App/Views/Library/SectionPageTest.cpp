@@ -534,7 +534,26 @@ TEST_F(SectionPageTest, MarksNoPartOfALongListWhoseRestCannotBeLoaded) {
     EXPECT_FALSE(playQueue.Selection().IsEmpty());
     playQueue.MarkSelectedItems(true);
     EXPECT_TRUE(Eventually([&] { return playQueue.Selection().IsEmpty(); }));
+    EXPECT_TRUE(Shows("Error downloading data from server")) << "the user learns why nothing was marked";
     EXPECT_TRUE(server.Log("/:/scrobble").empty());
+}
+
+TEST_F(SectionPageTest, SelectsWhatALongListGetsMeanwhile) {
+    Browse(4);
+    const int count = Count();
+    const auto all = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/5/all"));
+    const QByteArray last = "ratingKey=\"" + all->Children().back()->Get("ratingKey").toUtf8() + '"';
+    bool hasGrown = false;
+    server.Disturb("/library/sections/5/all", [=, &hasGrown](HttpAnswer& answer) {
+        const auto number = [](int value) { return "totalSize=\"" + QByteArray::number(value) + '"'; };
+        if (hasGrown) answer.body.replace("</MediaContainer>", "<Photo title='New'/></MediaContainer>");
+        hasGrown = hasGrown || answer.body.contains(last);
+        if (hasGrown) answer.body.replace(number(count), number(count + 1));
+    });
+    auto& selection = Data().property("playQueue").value<PlayQueueableDataSource*>()->Selection();
+    selection.SelectRows(*Data().ItemList(), 0, count - 1);
+    Await(selection.WaitUntilCompleteAsync());
+    EXPECT_EQ(selection.Count(), count + 1);
 }
 
 TEST_F(SectionPageTest, ScrollsUnderABarWithThePointer) {

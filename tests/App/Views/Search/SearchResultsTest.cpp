@@ -139,11 +139,23 @@ TEST_F(SearchResultsTest, AreCopiesOnlyWhileTheirServerDoesNotAnswer) {
     };
     Await(quickSearch->ResolveSearchResultsAsync(film->GetTitle()));
     EXPECT_TRUE(isCopyAlone());
+    using Shape = QuickSearchHubDataSource::Shape;
+    EXPECT_EQ(quickSearch->QuickSearchHubDataSources()[0]->property("shape").value<Shape>(), Shape::Poster);
     attic.EndDisturbances();
     EXPECT_TRUE(Eventually([&] {
         program->clock.Advance(1s);
         return quickSearch->GetOutcome() == QuickSearchFlyoutDataSource::Outcome::Results && !isCopyAlone();
     })) << "the server is back";
+
+    attic.Disturb("/hubs/search/", [](HttpAnswer& answer) { answer.status = 500; });
+    Await(quickSearch->ResolveSearchResultsAsync(film->GetTitle()));
+    EXPECT_TRUE(isCopyAlone());
+    attic.ClearLog();
+    for (int i = 0; i < 20; ++i) {
+        Await(Manager().PrimaryServer()->IsReachableAsync({}));
+        program->clock.Advance(1s);
+    }
+    EXPECT_TRUE(attic.Log("/hubs/search/").empty()) << "the results stay while only the search fails";
 }
 
 TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {

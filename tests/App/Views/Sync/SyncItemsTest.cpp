@@ -67,7 +67,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     TakeFinishedPicture("sync-item");
     Press("Save");
     ASSERT_TRUE(Eventually([&] { return !IsShown("Save"); }));
-    ASSERT_TRUE(Shows("Syncing, 0%")) << "nothing is downloaded yet";
+    ASSERT_TRUE(Shows("Awaiting transfer")) << "nothing is downloaded until the user starts it";
     TakeFinishedPicture("season-syncing");
     ASSERT_EQ(SyncItems().size(), 1);
     const auto syncItem = SyncItems()[0];
@@ -87,7 +87,10 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     attic.EndDisturbances();
     runs.CancelSync();
     Await(runs.Work());
-    EXPECT_TRUE(Shows("Awaiting transfer")) << "nothing is downloaded until the user starts it";
+    EXPECT_TRUE(Shows("Awaiting transfer"));
+    program->process.preferences->SyncWhenItemsReadyOnServer.Set(true);
+    EXPECT_TRUE(Shows("Awaiting transfer")) << "the user has cancelled the download";
+    program->process.preferences->SyncWhenItemsReadyOnServer.Set(false);
     runs.StartSync();
     Await(runs.Work());
     ASSERT_TRUE(Shows("Synced"));
@@ -130,7 +133,7 @@ TEST_F(SyncItemsTest, AShowStaysSyncedWhenItsLastEpisodesWereWatched) {
     ASSERT_TRUE(Shows("New sync item"));
     Popup()->DataSource().SetUnwatched(true);
     Press("Save");
-    ASSERT_TRUE(Shows("Syncing, 0%"));
+    ASSERT_TRUE(Shows("Awaiting transfer"));
     auto& runs = *SyncOperationManager::Current();
     runs.StartSync();
     Await(runs.Work());
@@ -153,7 +156,7 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
     Open<MoviePage>("/library/sections/1/all", "A Quiet Orbit");
     Press("Sync");
     Press("Save");
-    ASSERT_TRUE(Shows("Syncing, 0%"));
+    ASSERT_TRUE(Shows("Awaiting transfer"));
     auto& runs = *SyncOperationManager::Current();
     runs.StartSync();
     Await(runs.Work());
@@ -163,11 +166,11 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
     limit.Reset();
     SyncStorage::Current()->ClearDiskObstacles();
     program->clock.Advance(1s);
-    EXPECT_TRUE(Shows("Syncing, 0%"));
+    EXPECT_TRUE(Shows("Awaiting transfer"));
     network.SetMetered(true);
     EXPECT_TRUE(Shows("Waiting for an unmetered network"));
     network.SetMetered(false);
-    EXPECT_TRUE(Shows("Syncing, 0%"));
+    EXPECT_TRUE(Shows("Awaiting transfer"));
     const auto test = [this] {
         using enum TavuDevice::TestUntil;
         return Await(Manager().PrimaryServer()->TryTestConnectionsAsync(TestForce::Always, AllAreDone, {}));
@@ -178,7 +181,7 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
     EXPECT_TRUE(Shows("Awaiting transfer"));
     attic.EndDisturbances();
     ASSERT_TRUE(test());
-    EXPECT_TRUE(Shows("Syncing, 0%"));
+    EXPECT_TRUE(Shows("Awaiting transfer"));
 
     attic.SyncLists()->Change(SyncItems().at(0).id, [](auto& item) {
         item.status = {{"itemsSuccessfulCount", "0"}, {"itemsReadyCount", "0"}, {"itemsDownloadedCount", "0"}};
@@ -192,7 +195,7 @@ TEST_F(SyncItemsTest, AFilmIsNotHereUntilItHasTheNewQuality) {
     Open<MoviePage>("/library/sections/1/all", "A Quiet Orbit");
     Press("Sync");
     Press("Save");
-    ASSERT_TRUE(Shows("Syncing, 0%"));
+    ASSERT_TRUE(Shows("Awaiting transfer"));
     auto& runs = *SyncOperationManager::Current();
     runs.StartSync();
     Await(runs.Work());
@@ -207,7 +210,7 @@ TEST_F(SyncItemsTest, AFilmIsNotHereUntilItHasTheNewQuality) {
     EXPECT_TRUE(Shows("Waiting for an unmetered network"));
     ASSERT_TRUE(Eventually([&] { return isEdited; })) << "the end of an edit would cut off the run below";
     network.SetMetered(false);
-    EXPECT_TRUE(Shows("Syncing, 0%")) << "though the old file is still here";
+    EXPECT_TRUE(Shows("Awaiting transfer")) << "though the old file is still here";
     runs.StartSync();
     Await(runs.Work());
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
@@ -243,7 +246,7 @@ protected:
         Press("Sync");
         ASSERT_TRUE(Shows("Save"));
         Press("Save");
-        ASSERT_TRUE(Shows("Syncing, 0%"));
+        ASSERT_TRUE(Shows("Awaiting transfer"));
         auto& runs = *SyncOperationManager::Current();
         EXPECT_EQ(runs.StartSync(), StartSyncOutcome::Started);
         Await(runs.Work());
