@@ -83,8 +83,12 @@ std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& lis
     auto commands = Async::Make<PageCommands>();
     commands->leave = leave;
     const auto update = [&list, &markWatched, &markUnwatched, &commands = *commands] {
-        markWatched.SetHidden(!list.CanMarkSelectedItems(true));
-        markUnwatched.SetHidden(!list.CanMarkSelectedItems(false));
+        const bool isWatchable = list.CanMarkSelectedItems(true), isUnwatchable = list.CanMarkSelectedItems(false);
+        // Both are shown even if only one of them is possible. Otherwise "Mark unwatched" would sometimes be where the
+        // user expects "Mark watched", and what it forgets does not come back.
+        for (Command* command : {&markWatched, &markUnwatched}) command->SetHidden(!isWatchable && !isUnwatchable);
+        markWatched.SetEnabled(isWatchable);
+        markUnwatched.SetEnabled(isUnwatchable);
         commands.SetSubject(list.CountOfSelection());
     };
     QObject::connect(&list, &BindableBase::propertiesChanged, commands.get(), update);

@@ -35,11 +35,8 @@ QString SectionItemDataSource::Image() const {
         case SectionTile::Music:
         case SectionTile::Photo: return Picture({"thumb"});
         case SectionTile::Episode:
-            switch (Item()->Type()) {
-                case TavuItemType::EpisodeItem: return Picture({"grandparentThumb"});
-                case TavuItemType::SeasonDirectory: return Picture({"parentThumb"});
-                default: return Picture({"thumb"});
-            }
+            if (Item()->Type() != TavuItemType::SeasonDirectory) return DetailedItemDataSourceBase::Image();
+            return Picture({"parentThumb", "thumb", "art", "banner"});
         default: return Picture(defaultImageAttributes);
     }
 }

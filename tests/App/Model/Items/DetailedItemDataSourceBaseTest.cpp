@@ -1,5 +1,6 @@
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
 #include <App/Views/Details/ChildDataSource.h>
+#include <App/Views/Library/SectionItemDataSource.h>
 #include <Support/Containers.h>
 
 #include <QSignalSpy>
@@ -45,6 +46,18 @@ TEST(DetailedItemDataSourceBase, NamesAnEpisodeWithoutATitleByItsNumber) {
     const Tavu::ChildDataSource daily(
         ReadItem("<Video type='episode' title='Ebb' originallyAvailableAt='2016-03-05'/>"));
     EXPECT_EQ(daily.Subtitle(), "05 Mar 2016");
+}
+
+TEST(DetailedItemDataSourceBase, ShowsThePosterOfAShowOrElseTheStillOfItsEpisode) {
+    const auto client = Attic().Client();
+    const auto image = [&](const QByteArray& attributes) {
+        const auto item = ReadItem("<Video type='episode' " + attributes + "/>", {}, client);
+        const Tavu::SectionItemDataSource inList(item, Tavu::SectionTile::Episode, {});
+        EXPECT_EQ(inList.Image(), DetailedItemDataSourceBase(item).Image()) << "lists and rows agree";
+        return inList.Image();
+    };
+    EXPECT_EQ(image("thumb='/still.jpg' grandparentThumb='/poster.jpg'"), image("grandparentThumb='/poster.jpg'"));
+    EXPECT_NE(image("thumb='/still.jpg'"), image(""));
 }
 
 TEST(DetailedItemDataSourceBase, JoinsTheFactsThatItHas) {

@@ -294,7 +294,13 @@ TEST_F(PlayQueueableDataSourceTest, MarksWhatIsChosenAsWatched) {
 
     server.Disturb("/:/scrobble", [](HttpAnswer& answer) { answer.status = 403; });
     for (int i = 0; i < 6; ++i) Choose({unwatched[std::size_t(i)]});
-    EXPECT_FALSE(IsShown("Mark unwatched"));
+    const auto placeOf = [&](const QString& command) {
+        EXPECT_TRUE(Shows(command));
+        Window().grabWindow();
+        return Find(command)->mapToScene({});
+    };
+    const QPointF place = placeOf("Mark watched");
+    EXPECT_FALSE(Find("Mark unwatched")->isEnabled());
     Press("Mark watched");
     Press("OK");
     EXPECT_TRUE(Eventually([] { return !Dialogs::Current()->Shown(); })) << "one message for all of them";
@@ -311,8 +317,11 @@ TEST_F(PlayQueueableDataSourceTest, MarksWhatIsChosenAsWatched) {
     const auto show = Data().Items()[0]->Item();
     const int left = show->Get<int>("leafCount") - show->Get<int>("viewedLeafCount");
     ASSERT_GT(left, 0);
+    ASSERT_GT(show->Get<int>("viewedLeafCount"), 0);
     server.ClearLog();
     Choose({0});
+    EXPECT_EQ(placeOf("Mark watched"), place) << "where a click by habit expects it";
+    EXPECT_TRUE(Find("Mark unwatched")->isEnabled());
     Press("Mark watched");
     EXPECT_TRUE(Eventually([] { return !List().HasSelectedItems(); }));
     EXPECT_EQ(server.Log("/:/scrobble").size(), std::size_t(left)) << "each episode that was left";

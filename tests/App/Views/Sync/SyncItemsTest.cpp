@@ -176,8 +176,10 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
         return Await(Manager().PrimaryServer()->TryTestConnectionsAsync(TestForce::Always, AllAreDone, {}));
     };
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    program->clock.Advance(11s);  // the last successful connection test has to expire first
-    ASSERT_FALSE(test());
+    ASSERT_TRUE(Eventually([&] {
+        program->clock.Advance(11s);  // a successful answer, maybe one that was still on its way, has to expire first
+        return !test();
+    }));
     EXPECT_TRUE(Shows("Awaiting transfer"));
     attic.EndDisturbances();
     ASSERT_TRUE(test());
