@@ -71,7 +71,8 @@ FocusScope {
         clip: true
         spacing: Theme.s4
         model: lyrics.lyric?.lines ?? []
-        currentIndex: lyrics.lyric?.activeLine ?? -1
+        // While the user reads elsewhere there is none: a ListView scrolls to every line that becomes current.
+        currentIndex: lyrics.dataSource.isTimedLyricInSync ? lyrics.lyric?.reachedLine ?? -1 : -1
         highlightFollowsCurrentItem: lyrics.isTimed && lyrics.dataSource.isTimedLyricInSync
         highlightRangeMode: highlightFollowsCurrentItem ? ListView.ApplyRange : ListView.NoHighlightRange
         // Keeps the current line in the middle; in a low list it is at least visible as a whole.
@@ -80,13 +81,15 @@ FocusScope {
         preferredHighlightEnd: Math.max(0.6 * height, preferredHighlightBegin + lineHeight)
         highlightMoveDuration: Theme.slow
         onMovementStarted: lyrics.dataSource.isTimedLyricInSync = false
-        // ListView scrolls by itself only when the next line becomes current, not back to the start or after a resize.
+        // ListView scrolls by itself only when the next line becomes current, not back to the start, after a resize or
+        // when the user wants to follow again.
         function keepVisible() {
-            if (!highlightFollowsCurrentItem) return
+            if (!lyrics.isTimed || !lyrics.dataSource.isTimedLyricInSync) return
             if (currentIndex < 0) positionViewAtBeginning()
             else positionViewAtIndex(currentIndex, ListView.Center)
         }
         onCurrentIndexChanged: if (currentIndex < 0) keepVisible()
+        onHighlightFollowsCurrentItemChanged: arranging.restart()
         onWidthChanged: arranging.restart()
         onHeightChanged: arranging.restart()
         ScrollBar.vertical: SlimScrollBar {}

@@ -4,6 +4,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <StandIn/MediaServer.h>
 
+using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
@@ -28,6 +29,13 @@ protected:
         data.ShowQueue(queue);
         return data;
     }
+    /// The list of their lines.
+    QQuickItem* FindLyrics() {
+        EXPECT_TRUE(Shows("The morning boat had gone by six"));
+        QQuickItem* lines = Find("The morning boat had gone by six");
+        while (!lines->inherits("QQuickListView")) lines = lines->parentItem();
+        return lines;
+    }
     QQuickItem* PressKey(Qt::Key key) {
         QTest::keyClick(&Window(), key);
         return Window().activeFocusItem();
@@ -39,9 +47,7 @@ protected:
 TEST_F(MusicPlayerPageTest, LetsArrowsScrollLyricsThatDoNotFit) {
     auto& data = Show("Harbour Bells");
     data.SetLyricShown(true);
-    ASSERT_TRUE(Shows("The morning boat had gone by six"));
-    QQuickItem* lines = Find("The morning boat had gone by six");
-    while (!lines->inherits("QQuickListView")) lines = lines->parentItem();
+    QQuickItem* lines = FindLyrics();
     const QQuickItem* card = lines->parentItem()->childItems().front();
     const auto place = [&] { return lines->property("contentY").toDouble(); };
 
@@ -69,4 +75,30 @@ TEST_F(MusicPlayerPageTest, LetsArrowsScrollLyricsThatDoNotFit) {
     PressKey(Qt::Key_Up);
     data.SetLyricShown(false);
     EXPECT_TRUE(Window().activeFocusItem()->isVisible()) << "the next song has no lyrics";
+}
+
+TEST_F(MusicPlayerPageTest, ScrollsLyricsWithTheSongUnlessTheUserReadsElsewhere) {
+    auto& data = Show("Harbour Bells");
+    data.SetLyricShown(true);
+    Window().resize(1280, 720);
+    QQuickItem* lines = FindLyrics();
+    ASSERT_TRUE(Eventually([&] { return lines->height() < 350; }));
+    const auto place = [&] { return lines->property("contentY").toDouble(); };
+    const auto restsAt = [&](std::chrono::milliseconds position) {
+        const double before = place();
+        data.SetProgress(position, 228s);
+        QTest::qWait(400);  // no event shows that the list stays where it is
+        return place() == before;
+    };
+    data.SetProgress(72s, 228s);
+    ASSERT_TRUE(Eventually([&] { return place() > 200; }));
+    QTest::qWait(400);
+    EXPECT_TRUE(restsAt(79600ms)) << "between two lines";
+    data.SetProgress(1s, 228s);
+    EXPECT_TRUE(Eventually([&] { return place() == 0; })) << "before the first one";
+
+    data.SetTimedLyricInSync(false);
+    EXPECT_TRUE(restsAt(81s));
+    data.SetTimedLyricInSync(true);
+    EXPECT_TRUE(Eventually([&] { return place() > 200; }));
 }
