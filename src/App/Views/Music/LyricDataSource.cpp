@@ -6,6 +6,8 @@
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <ranges>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -69,12 +71,13 @@ void LyricDataSource::SetContent(const TavuItem& lyrics) {
 
 void LyricDataSource::SetPosition(Time position) {
     position_ = position;
-    const auto isSung = [position](const Times& line) {
-        return line.IsSelectable() && position >= *line.start && (!line.end || position < *line.end);
-    };
+    const auto hasBegun = [position](const Times& line) { return line.IsSelectable() && position >= *line.start; };
+    const auto isSung = [&](const Times& line) { return hasBegun(line) && (!line.end || position < *line.end); };
     const auto line = std::ranges::find_if(times_, isSung);
     SetProperty(activeLine_, line == times_.end() ? -1 : int(line - times_.begin()),
                 &LyricDataSource::activeLineChanged);
+    const auto reached = std::ranges::find_if(times_ | std::views::reverse, hasBegun);
+    SetProperty(reachedLine_, int(reached.base() - times_.begin()) - 1, &LyricDataSource::activeLineChanged);
 }
 
 std::optional<LyricDataSource::Time> LyricDataSource::GetStart(int line) const {

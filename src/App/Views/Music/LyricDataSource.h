@@ -18,6 +18,7 @@ class LyricDataSource : public Tavu::BindableBase {
     Q_PROPERTY(bool isFromLyricFind READ IsFromLyricFind CONSTANT)
     Q_PROPERTY(QStringList lines READ Lines NOTIFY linesChanged)
     Q_PROPERTY(int activeLine READ ActiveLine NOTIFY activeLineChanged)
+    Q_PROPERTY(int reachedLine READ ReachedLine NOTIFY activeLineChanged)
     Q_PROPERTY(bool isFetching READ IsFetching NOTIFY isFetchingChanged)
     Q_PROPERTY(bool hasFailed READ HasFailed NOTIFY isFetchingChanged)
 
@@ -43,6 +44,8 @@ public:
 
     /// The line that is sung; -1 between two lines.
     int ActiveLine() const { return activeLine_; }
+    /// The line that is sung or was sung last; -1 before the first.
+    int ReachedLine() const { return reachedLine_; }
     void SetPosition(Time position);
     Time Position() const { return position_; }
     /// The position in the song at which `line` begins; none when the line has no time of its own.
@@ -70,6 +73,7 @@ private:
     std::vector<Times> times_;
     Time position_{};  ///< in the song
     int activeLine_ = -1;
+    int reachedLine_ = -1;
     bool isFetching_ = false;
     bool isFetched_ = false;
 };

@@ -4,7 +4,7 @@ import QtQuick.Templates
 import Tavu.App
 
 // The lyrics of a song. Timed lyrics scroll with it until the user scrolls them; a click on a line seeks to it.
-Rectangle {
+FocusScope {
     id: lyrics
 
     required property MusicPlayerPage page
@@ -13,16 +13,49 @@ Rectangle {
     readonly property LyricDataSource lyric: track?.activeLyric ?? null
     readonly property bool isTimed: lyric?.isTimed ?? false
 
-    radius: Theme.radiusLarge
-    color: Qt.rgba(0, 0, 0, 0.28)
+    // The next song may have no lyrics.
+    onVisibleChanged: if (!visible && activeFocus && parent?.visible) InputMode.PassFocusOn(lyrics)
 
+    // Takes the focus in place of the list, which would hand it to the current line.
+    Rectangle {
+        id: card
+        anchors.fill: parent
+        radius: Theme.radiusLarge
+        color: Qt.rgba(0, 0, 0, 0.28)
+        activeFocusOnTab: lines.contentHeight > lines.height
+        Accessible.role: Accessible.StaticText
+        Accessible.name: qsTr("Lyrics")
+
+        // A remote control has only the arrows to scroll with. At either end, they lead on to the next control.
+        function scroll(event: KeyEvent, distance: real) {
+            const position = slide.running ? slide.to : lines.contentY
+            const last = Math.max(lines.originY, lines.originY + lines.contentHeight - lines.height)
+            const goal = Math.max(lines.originY, Math.min(last, position + distance))
+            event.accepted = Math.abs(goal - position) >= 1
+            if (!event.accepted) return
+            lyrics.dataSource.isTimedLyricInSync = false
+            slide.to = goal
+            slide.restart()
+        }
+        Keys.onUpPressed: event => scroll(event, -lines.height / 2)
+        Keys.onDownPressed: event => scroll(event, lines.height / 2)
+
+        NumberAnimation {
+            id: slide
+            target: lines
+            property: "contentY"
+            duration: Theme.calm
+            easing.type: Theme.arrive
+        }
+        StateLayer { control: card; radius: card.radius }
+    }
     BusyLine {
         anchors {
             left: parent.left
             right: parent.right
             top: parent.top
-            leftMargin: lyrics.radius
-            rightMargin: lyrics.radius
+            leftMargin: card.radius
+            rightMargin: card.radius
         }
         running: lyrics.lyric?.isFetching ?? false
     }
@@ -37,9 +70,9 @@ Rectangle {
         }
         clip: true
         spacing: Theme.s4
-        activeFocusOnTab: true
         model: lyrics.lyric?.lines ?? []
-        currentIndex: lyrics.lyric?.activeLine ?? -1
+        // While the user reads elsewhere there is none: a ListView scrolls to every line that becomes current.
+        currentIndex: lyrics.dataSource.isTimedLyricInSync ? lyrics.lyric?.reachedLine ?? -1 : -1
         highlightFollowsCurrentItem: lyrics.isTimed && lyrics.dataSource.isTimedLyricInSync
         highlightRangeMode: highlightFollowsCurrentItem ? ListView.ApplyRange : ListView.NoHighlightRange
         // Keeps the current line in the middle; in a low list it is at least visible as a whole.
@@ -48,13 +81,15 @@ Rectangle {
         preferredHighlightEnd: Math.max(0.6 * height, preferredHighlightBegin + lineHeight)
         highlightMoveDuration: Theme.slow
         onMovementStarted: lyrics.dataSource.isTimedLyricInSync = false
-        // ListView scrolls by itself only when the next line becomes current, not back to the start or after a resize.
+        // ListView scrolls by itself only when the next line becomes current, not back to the start, after a resize or
+        // when the user wants to follow again.
         function keepVisible() {
-            if (!highlightFollowsCurrentItem) return
+            if (!lyrics.isTimed || !lyrics.dataSource.isTimedLyricInSync) return
             if (currentIndex < 0) positionViewAtBeginning()
             else positionViewAtIndex(currentIndex, ListView.Center)
         }
         onCurrentIndexChanged: if (currentIndex < 0) keepVisible()
+        onHighlightFollowsCurrentItemChanged: arranging.restart()
         onWidthChanged: arranging.restart()
         onHeightChanged: arranging.restart()
         ScrollBar.vertical: SlimScrollBar {}

@@ -1081,8 +1081,10 @@ TEST(Lyrics, FollowTheSong) {
         return words.ActiveLine();
     };
     EXPECT_EQ(at(2s), -1);
+    EXPECT_EQ(words.ReachedLine(), -1);
     EXPECT_EQ(at(8s), 0);
     EXPECT_EQ(at(16500ms), -1) << "a line is over at its end";
+    EXPECT_EQ(words.ReachedLine(), 0);
     EXPECT_EQ(words.GetStart(1), 17s);
 }
 
