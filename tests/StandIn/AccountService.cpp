@@ -104,13 +104,13 @@ HttpAnswer Describe(const User& user, const QByteArray& thumb) {
 }
 
 void AddDevice(pugi::xml_node list, const Device& device, const User& user, bool areRelaysIncluded) {
-    const bool isServer = device.provides.contains("server");
+    const bool isMediaServer = device.provides == "server";  // applications provide a player, too
     const bool hasRelay = std::ranges::count(device.ways, Device::Way::Relay, &Device::Way::kind);
     pugi::xml_node element = list.append_child("Device");
     Add(element, {{"name", device.name},
                   {"clientIdentifier", device.identifier},
                   {"provides", device.provides},
-                  {"product", isServer ? "Tavu Media Server" : "Tavu"},
+                  {"product", isMediaServer ? "Tavu Media Server" : "Tavu"},
                   {"productVersion", "3.2.0.14"},
                   {"platform", "Linux"},
                   {"lastSeenAt", Number(QDateTime::currentSecsSinceEpoch())},

@@ -76,7 +76,10 @@ TranscodedImageSource TranscodedImageSource::FromKey(const QString& key) {
 }
 
 TavuClient::Pointer TranscodedImageSource::Server() const {
-    return deviceId.isEmpty() ? nullptr : ChoosePhotoTranscodeClient(*FindClient(deviceId));
+    if (deviceId.isEmpty()) return nullptr;
+    const auto client = FindClient(deviceId);
+    if (IsSelfServer(ParseAddress(client->MakeAbsoluteUrl(address)))) return nullptr;
+    return isOriginal ? client : ChoosePhotoTranscodeClient(*client);
 }
 
 QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit) const {

@@ -41,7 +41,8 @@ struct TranscodedImageSource {
     /// Empty for what is no key.
     static TranscodedImageSource FromKey(const QString& key);
 
-    /// The server that delivers the picture; null for an `address` that is complete, or when no server can.
+    /// The other server that delivers the picture; null for a picture of this device, for an `address` that is complete
+    /// without a device, or when no server can.
     TavuNet::TavuClient::Pointer Server() const;
     /// The address that delivers the picture in this size, mostly that of a server that scales it. Invalid when no
     /// server may be asked, or when the address is neither http nor https.

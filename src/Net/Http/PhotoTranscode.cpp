@@ -30,10 +30,9 @@ QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size,
     // The server means an address on its own machine or network, not on ours.
     const bool isForHimself =
         !source.isEmpty() && Judge(client.AsReferrer(), {.address = source}) == Permission::Refused;
-    const bool isOurs = IsSelfServer(source) && !isForHimself;
     if (source.isEmpty()) source = ParseAddress(client.MakeAbsoluteUrl(image));
     if (IsCommand(SafeToString(source))) return {};  // the address may come from another device than the server
-    if (isOurs) return source;
+    if (IsSelfServer(source) && !isForHimself) return source;  // no other server can fetch it there
     const auto transcoder = ChoosePhotoTranscodeClient(client);
     const bool scalesItsOwn = transcoder && transcoder->Address() == client.Address();
     if (isForHimself && !scalesItsOwn) return {};

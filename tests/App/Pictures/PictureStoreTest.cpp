@@ -186,6 +186,27 @@ TEST_F(PictureStoreTest, TakesPicturesOfThisMachineAsTheyAre) {
     TavuNet::SetSelfServerPort({});
 }
 
+TEST_F(PictureStoreTest, ShowsPhotosOfThisMachineWithoutTheServer) {
+    TavuNet::TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = "self"});
+    HttpServer self({.address = "127.0.0.1"});
+    TavuNet::SetSelfServerPort(self.Url().port());
+    const QString photo = folder.filePath("photo.png");
+    QImage(60, 90, QImage::Format_RGB32).save(photo);
+    self.On("/library/**", HttpAnswer{.file = photo});
+
+    // The server is out of reach, but known, and able to scale pictures for others.
+    const auto connection = serverManager.PrimaryServer()->ActiveConnection();
+    connection->accessToken = "token";
+    connection->SetIdentified(false);
+    serverManager.Publish();
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    server.ClearLog();
+    const auto source = Tavu::ToTranscodedImageSource(*TavuNet::TavuClient::FromSelf(), "/library/photo/file");
+    EXPECT_EQ(Request(*MakeStore(), {.source = source.Key(), .size = {40, 60}}).size(), QSize(40, 60));
+    EXPECT_TRUE(server.Log().empty());
+    TavuNet::SetSelfServerPort({});
+}
+
 TEST_F(PictureStoreTest, AsksTheServerForThePictureOfACopyThatWasDeleted) {
     TavuNet::TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = "self"});
     TavuNet::SetSelfServerPort(32500);

@@ -330,7 +330,8 @@ TEST_F(TavuClientTest, AsksForPicturesInTheRightSize) {
               "&minSize=0&blur=20&X-Tavu-Token=token");
 
     SetSelfServerPort(32500);
-    EXPECT_EQ(scaled(TavuClient::FromSelf(), "http://127.0.0.1:32500/thumb"), "http://127.0.0.1:32500/thumb");
+    for (const char* ours : {"http://127.0.0.1:32500/thumb", "/thumb"})
+        EXPECT_EQ(scaled(TavuClient::FromSelf(), ours), "http://127.0.0.1:32500/thumb");
     EXPECT_TRUE(scaled(attic, "http://127.0.0.1:32500/thumb").startsWith("http://10.0.0.5:32400/photo/:/transcode"))
         << "it means its own machine";
 
