@@ -5,9 +5,12 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
+#include <Async/Together.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Servers/ServerFinder.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
@@ -23,7 +26,8 @@
 #include <QScopeGuard>
 
 // How `SuspendResumePageBase` reacts to errors. A page whose load failed loads again as soon as its server can be
-// reached, or when the user wants to. When the primary server stays away, the user is taken to the home page.
+// reached, or when the user wants to. When the primary server stays away, the user is taken to the home page, which
+// shows another server if there is one.
 
 using TavuNet::LogExceptionIfFaulted;
 using TavuNet::LogExceptionIfThrown;
@@ -138,6 +142,7 @@ Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure
         co_return false;
     }
     const ServerReturn back(ServerBehind());
+    if (IsUnanswered(failure) && co_await ReplaceLostServerAsync()) co_return false;
     if (TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure))
         co_await OnPrimaryServerConnectivityLostAsync().Ended();
     if (back.HasHappened()) co_return IsInPage();
@@ -165,6 +170,30 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     if (outcome == Back) GoBack();
     if (outcome == Retry && consent) co_await consent->AskToConnectAsync(server).Ended();
     co_return outcome == Retry || (back.HasHappened() && IsInPage());
+}
+
+/// For a page that has nothing to show, because the primary server is away: looks for another server that takes its
+/// place, as at the start. Returns whether the user is taken there.
+Async::Task<bool> SuspendResumePageBase::ReplaceLostServerAsync() {
+    auto* manager = TavuServerManager::Current();
+    const Server lost = manager->PrimaryServer();
+    const bool isStuck = !dataSource_->IsDataLoaded() && ServerBehind() == lost;
+    if (!isStuck || !NeedsPrimaryServer() || IsMediaPlayerPage() || !TavuNet::IsReplaceable(*manager)) co_return false;
+    const ProgressBarScope busy(this);
+    ServerReturn back(lost, PageScope().Token());
+    back.Ask(lost);
+    // A search that began earlier may end at once, but the server may just be restarting.
+    const auto patience = Async::Clock::Current().DelayAsync(std::chrono::seconds(5), back.Token());
+    const auto search = IServerFinder::Current()->RefreshAsync();
+    co_await Async::First(Async::All(search, patience), Async::Stopped(back.Token()));
+    if (!IsInPage()) co_return true;
+    if (back.HasHappened()) co_return false;
+    manager->SetPageOpen(false);
+    manager->SelectBestPrimaryServer();
+    const bool isReplaced = manager->PrimaryServer() != lost;
+    if (isReplaced) GoHome();
+    else manager->SetPageOpen(true);
+    co_return isReplaced;
 }
 
 void SuspendResumePageBase::FollowConnections() {
@@ -208,6 +237,8 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     const Server lost = manager->PrimaryServer();
     if (lost && lost->IsAvailable() && co_await lost->IsReachableAsync(manager->AppLifetimeCancellationToken()))
         co_return;
+    // This page stays. The next one that the user opens, or the home page, shows the other server.
+    if (TavuNet::IsReplaceable(*manager)) co_return;
     ServerReturn back(lost, PageScope().Token());  // its token closes the dialogs when the server is back
     back.Ask(lost);
     const Server self = manager->SelfServer();

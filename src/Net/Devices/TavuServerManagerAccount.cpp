@@ -175,9 +175,10 @@ void TavuServerManager::ForgetUser(AccountChange change) {
 }
 
 /// All users find the server again that they used last. Others begin with the family's until one of their own answers.
-/// Who has just signed in may have better ones: there the family's is only preferred among equals.
+/// Who has just signed in may have better ones: there the family's is only preferred among equals. While nobody is
+/// signed in, no server is more one's own than another, so the family's stays.
 void TavuServerManager::BringPrimaryServerBack(AccountChange change) {
-    LastPrimaryServer last{change == AccountChange::SignedIn ? QString() : familyServerId_, false};
+    LastPrimaryServer last{change == AccountChange::SignedIn ? QString() : familyServerId_, !HasUser(myTavuAccount_)};
     std::erase_if(primaryServersOfAbsentUsers_, [&](const auto& entry) {
         if (entry.first != myTavuAccount_.id) return false;
         last = entry.second;

@@ -355,6 +355,20 @@ TEST_F(TavuServerManagerTest, StaysWithItsPrimaryServerWhenTheUserSignsIn) {
     EXPECT_EQ(manager.PrimaryServer(), attic);
 }
 
+TEST_F(TavuServerManagerTest, StaysWithItsPrimaryServerWhenTheUserSignsOut) {
+    const auto cellar = Merge("cellar", Way("https://cellar.example", ConnectionOrigin::Manual));
+    const auto found = Way("https://attic.example");
+    found->ownership = ConnectionOwnership::Unknown;
+    const auto attic = Merge("attic", found);
+    manager.SetPrimaryServer(attic);
+    manager.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn);
+    manager.SetPrimaryServer(attic);
+    manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    manager.SelectBestPrimaryServer();
+    ASSERT_TRUE(manager.CanBePrimaryServer(*cellar));
+    EXPECT_EQ(manager.PrimaryServer(), attic);
+}
+
 TEST_F(TavuServerManagerTest, ReturnsToTheServerThatTheUserChose) {
     const auto attic = Merge("attic", Way("https://attic.example"));
     const auto cabin = Merge("cabin", Way("https://cabin.example"));
