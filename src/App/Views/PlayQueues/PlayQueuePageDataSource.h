@@ -89,7 +89,7 @@ public:
 signals:
     /// The list can be closed: something from it plays now, or the playlist does not exist any more.
     void finished();
-    /// This row is to be shown: its item was added just now, or the server has refused to remove it.
+    /// The server has refused to remove an item, which is back in this row.
     void returned(int row);
     /// The items are about to be replaced by those of the server, maybe by another part of a long queue.
     void refreshing();

@@ -11,11 +11,6 @@ PlayQueuePopup::PlayQueuePopup(PageBase& page, PlayQueue::Item playlist) : playl
     connect(list_.get(), &PlayQueuePageDataSource::finished, this, &PlayQueuePopup::Close);
 }
 
-void PlayQueuePopup::OpenAtEnd() {
-    connect(list_.get(), &PageDataSource::isDataLoadedChanged, this,
-            [this] { emit list_->returned(list_->Items().Count() - 1); });
-}
-
 void PlayQueuePopup::OnPopupOpening() {
     list_->PageAndSubPageScope();  // from now on the list follows changes of its items
     list_->Load(playlist_);

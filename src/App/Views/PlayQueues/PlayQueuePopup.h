@@ -23,8 +23,6 @@ public:
     /// Without a playlist, the popup shows the present queue.
     explicit PlayQueuePopup(PageBase& page, PlayQueue::Item playlist = nullptr);
 
-    /// Opens the list at its end, where the user has just added something.
-    void OpenAtEnd();
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/PlayQueues/PlayQueuePopup.qml"); }
     bool IsLightDismissEnabled() const override { return true; }
     PlayQueuePageDataSource* List() const { return list_.get(); }

@@ -18,17 +18,13 @@ void PlaceAt(ModalDialogBase& popup, const QRectF& place) {
     popup.horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
 }
 
-enum class Part { Beginning, End };
-
-void OpenPlaylist(PageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile,
-                  Part part = Part::Beginning) {
+void OpenPlaylist(PageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) {
     // Photos have no play queue, so they are shown like those of an album.
     if (playlist->GetEnum<TavuNet::PlaylistType>("playlistType") == TavuNet::PlaylistType::Photo)
         return TavuNet::LogExceptionIfFaulted(
             page.NavigateSafelyAsync(NavigationPage::GenericContainerPage, std::move(playlist)));
     const auto popup = Async::Make<PlayQueuePopup>(page, std::move(playlist));
     PlaceAt(*popup, tile);
-    if (part == Part::End) popup->OpenAtEnd();
     TavuNet::LogExceptionIfFaulted(popup->ShowAsync(page.PageScope().Token()));
 }
 
@@ -51,8 +47,7 @@ Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, std::s
     }
     if (outcome == PlaylistPopupOutcome::CreatePlaylist)
         co_await Async::Make<PlaylistCreatePopup>(addition)->ShowAsync(visit);
-    if (addition->Result())
-        OpenPlaylist(page, addition->Result(), {}, addition->IsCreated() ? Part::Beginning : Part::End);
+    if (addition->Result()) OpenPlaylist(page, addition->Result(), {});
 }
 
 /// Reports a failure that occurs after the user has closed the popups.

@@ -215,13 +215,6 @@ TEST_F(PlaylistsTest, OneThatIsThereTakesAnAlbum) {
     const auto added = server.Log("PUT /playlists/*/items");
     ASSERT_EQ(added.size(), 1);
     EXPECT_TRUE(added[0].target.contains("%252Fchildren")) << added[0].target.toStdString();
-
-    const auto& songs = PopupHost::Current()->Find<PlayQueuePopup>()->List()->Items();
-    EXPECT_TRUE(Eventually([&] {
-        const auto* line = qobject_cast<Tile*>(Window().activeFocusItem());
-        return line && line->Index() == songs.Count() - 1 &&
-               Window().contentItem()->contains(line->mapToScene({0, line->height()}));
-    })) << "the user sees what was added";
 }
 
 TEST_F(PlaylistsTest, OneOfPhotosOpensAsAnAlbumDoes) {
