@@ -133,7 +133,6 @@ Async::Task<> PlayerSubscriptionManager::DisconnectAsync(TimelineDataContainer f
 Async::Task<> PlayerSubscriptionManager::LeaveDepartedAsync(SharedSubscription subscription) {
     co_await clock_.DelayAsync(farewellTime, Token());
     if (subscription_ != subscription || !Player()->IsUnavailable()) co_return;
-    WaitForReturn();
     co_await DisconnectAsync();
 }
 
@@ -243,7 +242,6 @@ Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription sub
                            subscription->client->GetPlayer()->name, GetTypesAndMessage());
         emit subscriptionFailed(std::current_exception());
         const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
-        if (!answer || answer->statusCode == 403) WaitForReturn();  // it may be asking who's watching
         LogExceptionIfFaulted(GiveUpAsync(failure, NoLongerAvailable()));
     }
 }

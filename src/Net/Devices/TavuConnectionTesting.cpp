@@ -209,9 +209,11 @@ struct ConnectionTests {
             if (IsForbidden(*device, *connection)) {  // the user may have allowed it meanwhile
                 if (use == PortUse::PlainHttp) connection->SetConnectionState(ConnectionState::Unauthorized);
                 else
-                    connection->SetConnectionState(
-                        ConnectionState::Unavailable, nullptr,
-                        use == PortUse::OnlyHttps ? WrongAnswer::Insecure : WrongAnswer::None);
+                    // Where there is an https address, its own test knows what is wrong.
+                    connection->SetConnectionState(ConnectionState::Unavailable, nullptr,
+                                                   use == PortUse::OnlyHttps && !IsIdleFallback(*device, *connection)
+                                                       ? WrongAnswer::Insecure
+                                                       : WrongAnswer::None);
                 co_return nullptr;
             }
         }

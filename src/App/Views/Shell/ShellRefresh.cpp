@@ -350,7 +350,6 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
         missed_.end = false;
     }
     if (!hasSearched) ReplaceLostServer();  // which may have been lost during this run
-    if (!lifetime.stop_requested() && IsAtHome() && !HomeUserSelection::IsAsking()) servers_->OfferClaiming();
     if (reason != PageRefreshReason::FullRefresh || hasSearched) co_return;
     turn.reset();  // a refresh for the next user need not wait for that
     LogStep(reason, "refreshing devices at third attempt since we hadn't refreshed yet...");
