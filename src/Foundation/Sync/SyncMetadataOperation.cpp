@@ -129,7 +129,7 @@ Async::Task<> SyncMetadataOperation::DownloadAsync() {
     }
     // An empty root is an error: the server has sync items for this device.
     if (!container->Children().empty()) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::Success);
-    else if (IsRoot()) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::ServerError);
+    else if (IsRoot() && run_.Expects(server_.id)) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::ServerError);
 
     co_await DownloadResourcesAsync(FindImages(*container));
     for (const auto& item : container->Children()) {
@@ -161,7 +161,7 @@ Async::Task<SyncMetadataOperation::Container> SyncMetadataOperation::DownloadMet
     const Container before = ReadStored(run_.storage_, serverPath_, client);
     if (before && !before->Children().empty()) {
         // A server lists only containers with something for this device, so what is here stays, and its document, too.
-        isInDoubt_ = container->Children().empty();
+        isInDoubt_ = container->Children().empty() && run_.Expects(server_.id);
         if (isInDoubt_) {
             metadataLog.Warning("{0} is empty now, so what is here of it stays", serverPath_);
             run_.results_.FindOrCreate(server_.id).lacksSuccessors = true;

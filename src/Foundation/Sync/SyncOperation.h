@@ -150,6 +150,13 @@ private:
     std::stop_token StopToken() const { return cancellation_.get_token(); }
     void SaveCancellationReason() const;
 
+    /// False when the user has seen everything that was wanted of this server only until then.
+    bool Expects(const QString& serverId) const {
+        return std::ranges::any_of(syncItems_, [&](const TavuSyncItem& item) {
+            return item.serverId == serverId && !(item.unwatched && item.itemsCount == 0);
+        });
+    }
+
     /// Marks a file of the server as wanted. False when it was already.
     bool AddValidLocalPath(const QString& serverId, const QString& localPath);
     void ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome);
