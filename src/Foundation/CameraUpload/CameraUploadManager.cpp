@@ -125,11 +125,15 @@ Async::Task<CameraUploadResult> CameraUploadManager::UploadMediaAsync(CameraUplo
         co_return co_await Async::RunAt(thread_->Place(), [upload, token] { return upload.RunAsync(token); });
     } catch (const TavuException&) {
         // The window says why photos wait, also when the program in the background has tried to send them.
+        bool isAboutFile = false;  // then the server may take the others
         IsOrComesOf<TavuHttpException>(std::current_exception(), [&](const TavuHttpException& refusal) {
+            const int status = refusal.statusCode;
+            isAboutFile = status / 100 == 4 && status != 401 && status != 403 && status != 408 && status != 429;
             preferences_.CameraUploadRefusal.Set(QString::number(refusal.statusCode) + ' ' + target.choice.serverUuid +
                                                  ' ' + target.choice.sectionTitle);
             return true;
         });
+        if (isAboutFile) co_return CameraUploadResult::FileMissingOrCorrupt;
         throw;
     }
 }
