@@ -82,7 +82,6 @@ private:
     Async::Task<> GetStateAsync(Work work, Hooks hooks);
     Async::Task<std::exception_ptr> TryAsync(Work work, std::exception_ptr lastFailure);
     Async::Task<bool> RecoverAsync(std::exception_ptr failure);
-    Async::Task<bool> ReplaceLostServerAsync();
     void FollowConnections();
     Async::Task<> OnPrimaryServerConnectivityLostAsync();
     Async::Task<> LeaveLostServerAsync();

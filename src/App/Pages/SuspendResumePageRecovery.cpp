@@ -142,7 +142,6 @@ Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure
         co_return false;
     }
     const ServerReturn back(ServerBehind());
-    if (IsUnanswered(failure) && co_await ReplaceLostServerAsync()) co_return false;
     if (TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure))
         co_await OnPrimaryServerConnectivityLostAsync().Ended();
     if (back.HasHappened()) co_return IsInPage();
@@ -170,30 +169,6 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     if (outcome == Back) GoBack();
     if (outcome == Retry && consent) co_await consent->AskToConnectAsync(server).Ended();
     co_return outcome == Retry || (back.HasHappened() && IsInPage());
-}
-
-/// For a page that has nothing to show, because the primary server is away: looks for another server that takes its
-/// place, as at the start. Returns whether the user is taken there.
-Async::Task<bool> SuspendResumePageBase::ReplaceLostServerAsync() {
-    auto* manager = TavuServerManager::Current();
-    const Server lost = manager->PrimaryServer();
-    const bool isStuck = !dataSource_->IsDataLoaded() && ServerBehind() == lost;
-    if (!isStuck || !NeedsPrimaryServer() || IsMediaPlayerPage() || !TavuNet::IsReplaceable(*manager)) co_return false;
-    const ProgressBarScope busy(this);
-    ServerReturn back(lost, PageScope().Token());
-    back.Ask(lost);
-    // A search that began earlier may end at once, but the server may just be restarting.
-    const auto patience = Async::Clock::Current().DelayAsync(std::chrono::seconds(5), back.Token());
-    const auto search = IServerFinder::Current()->RefreshAsync();
-    co_await Async::First(Async::All(search, patience), Async::Stopped(back.Token()));
-    if (!IsInPage()) co_return true;
-    if (back.HasHappened()) co_return false;
-    manager->SetPageOpen(false);
-    manager->SelectBestPrimaryServer();
-    const bool isReplaced = manager->PrimaryServer() != lost;
-    if (isReplaced) GoHome();
-    else manager->SetPageOpen(true);
-    co_return isReplaced;
 }
 
 void SuspendResumePageBase::FollowConnections() {

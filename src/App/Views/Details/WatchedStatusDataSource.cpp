@@ -68,10 +68,9 @@ Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
     Items items = co_await GetLeafItemsAsync();
     std::erase_if(items, [&](const auto& item) { return !CanSetWatched(*item, isWatched); });
     const auto isOther = [&](const auto& item) { return !marked.episodes.contains(item->Get("ratingKey")); };
-    if (std::ranges::all_of(items, isOther)) {
-        marked.episodes.clear();
+    if (std::ranges::all_of(items, isOther)) marked.episodes.clear();
+    if (isWatched || marked.episodes.isEmpty())  // "Mark watched" always marks them all
         for (const auto& item : items) marked.episodes << item->Get("ratingKey");
-    }
     std::erase_if(items, isOther);
     co_await SetItemsWatchedAsync(items, isWatched, user);
     OnPropertiesChanged();

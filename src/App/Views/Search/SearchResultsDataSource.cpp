@@ -353,6 +353,7 @@ void SearchResultsDataSource::AddResults(const std::vector<std::shared_ptr<TavuI
         if (tiles == found.end()) tiles = found.insert(found.end(), {*type, {}});
         tiles->second.push_back(Async::Make<SearchResultsItemDataSource>(item));
     }
+    std::ranges::sort(found, {}, [](const auto& entry) { return entry.first; });  // the first tab is selected
     for (auto& [type, tiles] : found) AddToCategory(type, std::move(tiles));
     RemoveRepeatedCopies();
 }
@@ -380,8 +381,7 @@ void SearchResultsDataSource::AddToCategory(Type type,
     const auto category = Async::Make<SearchCategory>(type);
     category->Items().Append(std::move(tiles));
     categories_->Insert(int(place - categories_->begin()), {category});
-    if (!activeCategory_ || activeCategory_->Type() != wantedCategory_)
-        ApplyCategory(wantedCategory_ == type ? category : *categories_->begin());
+    if (!activeCategory_ || wantedCategory_ == type) ApplyCategory(category);
     SetStatusText({});
 }
 

@@ -257,8 +257,6 @@ void VideoPlayerFacet::ChangeQuality(VideoQualitySetting setting) {
     const VideoQuality* quality = VideoQuality::Find(setting);
     data.userSelectedVideoQuality = *quality;
     data.forceMediaDecision = {};  // ways to play that have failed may work with another quality
-    using enum VideoPlayerPageDataSource::CopyUse;
-    if (data.copyUse == Always) data.copyUse = AsPreferred;
     Preferences::Current()->SetVideoQuality(GetMediaLocation(*data.GetItem()), *quality);
     film_->Restart("quality");
 }

@@ -163,7 +163,7 @@ Async::Task<> VideoPlayerPageDataSource::InitializeFromNavigationParameterAsync(
 
 void VideoPlayerPageDataSource::InitializeFromNavigationParameter(const NavigationParameter& parameter) {
     userSelectedVideoQuality.reset();
-    copyUse = CopyUse::AsPreferred;
+    isCopyDamaged = false;
     if (const auto* single = std::any_cast<VideoPageSingleItemNavigationParams>(&parameter)) Initialize(*single);
     else if (const auto* queue = std::any_cast<PlayQueuePageNavigationParams>(&parameter)) Initialize(*queue);
     else throw TavuException(tr("There is nothing to play"));

@@ -71,12 +71,7 @@ public:
     void SetViewOffset(Time position);
     bool isAttaching = false;  ///< another player plays the item already, and the page only joins it
     ForceMediaDecisions forceMediaDecision;
-    /// Whether the present item plays from its copy on this device.
-    enum class CopyUse {
-        AsPreferred,
-        Always,  ///< its server is too slow
-        Never,   ///< the copy can't be played
-    } copyUse = CopyUse::AsPreferred;
+    bool isCopyDamaged = false;  ///< so the present item plays from its server
     std::optional<VideoQuality> userSelectedVideoQuality;  ///< for the present item only
     QString videoTranscodeSessionId;                       ///< of the present part; empty for direct play
 

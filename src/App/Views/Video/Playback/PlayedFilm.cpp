@@ -23,7 +23,6 @@ namespace Tavu {
 using namespace TavuNet;
 using namespace std::chrono_literals;
 using Force = TimelineSenderManager::Force;
-using CopyUse = VideoPlayerPageDataSource::CopyUse;
 
 namespace {
 
@@ -137,7 +136,7 @@ void PlayedFilm::Restart(const QString& reason, ServerDecision serverDecision) {
 Async::Task<> PlayedFilm::RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token) {
     const auto server = TavuServerManager::Current()->FindServer(screen_.data->GetItem()->ServerId());
     const bool isAway = server && server->IsUnavailable();  // then nobody confirms the end
-    if (!isAway && screen_.data->copyUse != CopyUse::Always) co_await end.Ended();
+    if (!isAway) co_await end.Ended();
     Async::ThrowIfCanceled(token);
     co_await StartAsync(std::move(serverDecision), token);
 }
@@ -260,24 +259,17 @@ Async::Task<> PlayedFilm::OnCutOffAsync(std::stop_token token) {
     DeclareFailure(isDiskLost ? Explain({PlayerError::Cause::DiskMissing}) : tr("The file ends early"));
 }
 
-/// Goes on with the copy on this device, if there is one and the server of the film is away or too slow.
-Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(bool isSlow, std::stop_token token) {
+/// Goes on with the copy on this device, if there is one and the server of the film is away.
+Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(std::stop_token token) {
     auto& data = *screen_.data;
     const auto item = data.GetItem();
-    if (IsOnThisDevice(*Playback()->choice.item) || data.copyUse == CopyUse::Never) co_return false;
-    const bool isCopyWelcome = isSlow && !data.IsMediaSelectedByUser();
-    const auto copy = isCopyWelcome ? co_await GetLocallySyncedItemAtOnceAsync(item, token) : nullptr;
+    if (IsOnThisDevice(*Playback()->choice.item) || data.isCopyDamaged) co_return false;
+    const auto copies = co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token);
     Async::ThrowIfCanceled(token);
-    const bool isCopyFaster = copy && copy->IsAccessible();
-    if (!isCopyFaster) {
-        const auto copies = co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token);
-        Async::ThrowIfCanceled(token);
-        if (!copies) co_return false;
-    }
-    data.copyUse = isCopyFaster ? CopyUse::Always : CopyUse::AsPreferred;
+    if (!copies) co_return false;
     timeline_.reset();  // the next one belongs to the copy, which keeps the position until the server is back
     data.forceMediaDecision = {};
-    Restart(isCopyFaster ? "server is slow" : "server is away");
+    Restart("server is away");
     co_return true;
 }
 
@@ -286,14 +278,14 @@ Async::Task<bool> PlayedFilm::TryGoOnFromServerAsync(std::stop_token token) {
     auto& data = *screen_.data;
     const auto item = data.GetItem();
     const bool isReplaceable = !IsOnThisDevice(*item) && IsOnThisDevice(*Playback()->choice.item) &&
-                               !data.IsMediaSelectedByUser() && data.copyUse != CopyUse::Never;
+                               !data.IsMediaSelectedByUser() && !data.isCopyDamaged;
     const auto server = isReplaceable ? TavuServerManager::Current()->FindServer(item->ServerId()) : nullptr;
     const bool isThere = server && co_await server->IsReachableAsync(token);
     Async::ThrowIfCanceled(token);
     if (!isThere) co_return false;
     videoLog.Error("The copy of {0} cannot be played", item->GetTitle());
     timeline_.reset();  // the next one belongs to the server
-    data.copyUse = CopyUse::Never;
+    data.isCopyDamaged = true;
     data.forceMediaDecision = {};
     Restart({});
     co_return true;
@@ -305,11 +297,7 @@ Async::Task<> PlayedFilm::OnStalledAsync(std::stop_token token) {
     const auto client = Playback()->Current().client;
     const auto server = client ? TavuServerManager::Current()->FindServer(client->DeviceId()) : nullptr;
     const ServerReturn back(server, token);  // it may be back before the questions below are answered
-    // A server at home may have to wake its disk first, or to begin a conversion. One elsewhere gets as much time for a
-    // quality that the user has chosen, and after a seek.
-    const bool isNear = Playback()->Current().Decision().networkLocation == MediaNetworkLocation::Local;
-    const bool isSlowStart = !isNear && !hasPlayed_ && !screen_.data->userSelectedVideoQuality;
-    if (co_await TryGoOnFromHereAsync(part_->IsArriving() || isSlowStart, token)) co_return;
+    if (co_await TryGoOnFromHereAsync(token)) co_return;
     if (!server || server->IsSelf()) co_return;
     if (screen_.player->State() == PlayerState::Opening) co_return;  // `PlayedPart` limits the time for that
     const double arrived = screen_.player->BufferingProgress();
@@ -326,7 +314,7 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     if (co_await HasLostDiskAsync(Playback()->choice.item)) error = {PlayerError::Cause::DiskMissing};
     Async::ThrowIfCanceled(token);
     const bool isLate = error.cause == PlayerError::Cause::Late;
-    if ((isLate || error.IsAboutConnection()) && co_await TryGoOnFromHereAsync(isLate, token)) co_return;
+    if ((isLate || error.IsAboutConnection()) && co_await TryGoOnFromHereAsync(token)) co_return;
     if (error.cause != PlayerError::Cause::DiskMissing && co_await TryGoOnFromServerAsync(token)) co_return;
     const PartPlaybackContext part = Playback()->Current();
     const Time place = Playback()->ToPositionInItem(part_->Position());

@@ -115,7 +115,6 @@ void PlayedPart::OnOpened() {
     videoLog.Crumb(TavuEventLevel::Debug, "Media opened");
     const Time duration = screen_.player->Duration();
     if (context_->streamOffset == 0ms && duration > 0ms) context_->duration = duration;
-    arrivesSince_ = Async::Clock::Current().Uptime();
     stalls_ = Async::Make<StreamingBufferUnderflowDetectionLogic>(position_, LongestStall);
     connect(stalls_.get(), &StreamingBufferUnderflowDetectionLogic::underflow, this, &PlayedPart::OnStalled);
     emit opened();
@@ -142,7 +141,6 @@ void PlayedPart::SetPlayWanted(bool isWanted) {
 
 void PlayedPart::SeekTo(Time position) {
     position_ = position;
-    arrivesSince_.reset();
     WatchForStalls(PlayerState::SkipStarted);  // a player always buffers during a seek, which is no stall
     explainedStall_ = 0;
     LogExceptionIfFaulted(screen_.player->SeekAsync(position));
@@ -215,12 +213,7 @@ QString PlayedPart::GetStatus() const {
     }
 }
 
-bool PlayedPart::IsArriving() const {
-    return arrivesSince_ && Async::Clock::Current().Uptime() - *arrivesSince_ >= LongestStall;
-}
-
 void PlayedPart::OnSeekCompleted() {
-    arrivesSince_ = Async::Clock::Current().Uptime();
     WatchForStalls(PlayerState::SkipCompleted);
     WatchForStalls(screen_.player->State());
 }

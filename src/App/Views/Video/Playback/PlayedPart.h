@@ -43,8 +43,6 @@ public:
     /// The position in the part.
     Time Position() const { return position_; }
     bool HasStalled() const { return hasStalled_; }
-    /// Whether the server has been sending the file for seconds, from the start or from where the user has sought to.
-    bool IsArriving() const;
 
 signals:
     void opened();
@@ -82,7 +80,6 @@ private:
     bool isStartSlow_ = false;
     bool hasStarted_ = false;  ///< the first picture was shown
     bool hasStalled_ = false;
-    std::optional<Time> arrivesSince_;  ///< by the clock's `Uptime`
     int explainedStall_ = 0;  ///< the count when the reason was shown last; 0 after a seek, which restarts the count
     Async::Latest explanation_{Token()};
     std::shared_ptr<StreamingBufferUnderflowDetectionLogic> stalls_;  ///< null until the file is open

@@ -150,11 +150,9 @@ Async::Task<MediaChoice> VideoPlaybackPlanner::ChooseMediaAsync(Item item, Playa
     // A version that the user has chosen is not replaced by a downloaded one, unless its server is away.
     const bool isCopyPreferred =
         Preferences::Current()->SyncPreferSyncedContentForPlayback() && !data_->IsMediaSelectedByUser();
-    using enum VideoPlayerPageDataSource::CopyUse;
     engine->isSyncedItemPreferred =
-        data_->copyUse == Always ||
-        (data_->copyUse != Never &&
-         (isCopyPreferred || co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token)));
+        !data_->isCopyDamaged &&
+        (isCopyPreferred || co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token));
     if (!quality) quality = data_->userSelectedVideoQuality;
     if (quality) {
         engine->videoQuality = quality;
