@@ -2,6 +2,7 @@
 
 #include "PageDataSource.h"
 
+#include <App/Model/Items/ShareData.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pictures/PictureStore.h>
@@ -99,7 +100,7 @@ void PageBase::OpenFlyout(TavuMenuFlyout::Commands commands, const QRectF& place
 
 Async::Task<RestartResumeDecision> PageBase::ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item,
                                                                           std::stop_token token) {
-    const auto popup = Async::Make<PlayResumePopup>(std::move(item));
+    const auto popup = Async::Make<PlayResumePopup>(item, ShareData(*item).title);
     const std::stop_callback givenUp(token, [&] { popup->Close(); });
     co_return co_await popup->ShowAsync(PageScope().Token());
 }

@@ -1,6 +1,5 @@
 #include "PlayResumePopup.h"
 
-#include <App/Model/Items/ShareData.h>
 #include <Net/Model/ItemQueries.h>
 
 #include <QTime>
@@ -12,7 +11,5 @@ QString PlayResumePopup::TitleText() const {
     const QTime time = QTime(0, 0).addMSecs(int(position.count()));
     return tr("Resume playback from %1?").arg(time.toString(time.hour() > 0 ? "hh:mm:ss" : "mm:ss"));
 }
-
-QString PlayResumePopup::ItemTitle() const { return ShareData(*item_).title; }
 
 }  // namespace Tavu

@@ -13,18 +13,17 @@ class PlayResumePopup : public ModalDialog<RestartResumeDecision> {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(QString title READ TitleText CONSTANT)
-    Q_PROPERTY(QString itemTitle READ ItemTitle CONSTANT)
+    Q_PROPERTY(QString itemTitle MEMBER itemTitle_ CONSTANT)
 
 public:
-    /// `item` was played in part.
-    explicit PlayResumePopup(std::shared_ptr<TavuNet::TavuItem> item) : item_(std::move(item)) {}
+    /// `item` was played in part. `title` names it: the question may come from another device.
+    PlayResumePopup(std::shared_ptr<TavuNet::TavuItem> item, QString title)
+        : item_(std::move(item)), itemTitle_(std::move(title)) {}
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Popups/PlayResumePopup.qml"); }
     bool IsLightDismissEnabled() const override { return true; }
     /// "Resume playback from 05:07?"
     QString TitleText() const;
-    /// Names the item: the question may come from another device.
-    QString ItemTitle() const;
 
     Q_INVOKABLE void Resume() { Answer(RestartResumeDecision::Resume); }
     Q_INVOKABLE void Restart() { Answer(RestartResumeDecision::Restart); }
@@ -39,6 +38,7 @@ private:
     }
 
     const std::shared_ptr<TavuNet::TavuItem> item_;
+    const QString itemTitle_;
     RestartResumeDecision outcome_ = RestartResumeDecision::Cancel;
 };
 

@@ -80,9 +80,11 @@ Async::Task<bool> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() 
     co_return true;
 }
 
-/// Stores the hash of the PIN, which unlocks this user's account at the next start, or removes it.
+/// Stores the hash of the PIN, which unlocks this user's account at the next start, or removes it. That of a restricted
+/// user is never kept.
 void AccountFollower::KeepPinHash() {
-    StorePinHash(preferences_.MyTavuAutomaticSignIn() ? manager_.MyTavuAccount().pinHash : QString());
+    const auto& account = manager_.MyTavuAccount();
+    StorePinHash(preferences_.MyTavuAutomaticSignIn() && !account.isRestricted ? account.pinHash : QString());
 }
 
 void AccountFollower::StorePinHash(const QString& hash) {
