@@ -93,7 +93,8 @@ bool CanSetWatched(const TavuItem& item, bool isWatched) {
     return item.IsPersonalizableItem() && (isWatched ? watched < item.Get<int>("leafCount") : watched > 0);
 }
 
-Async::Task<> SetItemsWatchedAsync(std::vector<std::shared_ptr<TavuItem>> items, bool isWatched, UserSession user) {
+Async::Task<> SetItemsWatchedAsync(std::vector<std::shared_ptr<TavuItem>> items, bool isWatched, UserSession user,
+                                   std::stop_token) {
     constexpr std::size_t batchSize = 4;
     std::erase_if(items, [&](const auto& item) { return item->IsDirectory() || !CanSetWatched(*item, isWatched); });
     for (std::size_t begin = 0; begin < items.size(); begin += batchSize) {

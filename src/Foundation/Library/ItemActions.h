@@ -26,7 +26,7 @@ bool CanSetWatched(const TavuNet::TavuItem& item, bool isWatched);
 /// Marks the films and episodes among these items, except those that are marked already. Ends with the first failure,
 /// or with the session of `user`; what was marked before stays marked.
 Async::Task<> SetItemsWatchedAsync(std::vector<std::shared_ptr<TavuNet::TavuItem>> items, bool isWatched,
-                                   TavuNet::UserSession user);
+                                   TavuNet::UserSession user, std::stop_token token = {});
 
 /// The season or episode after `item` for an offset of 1, the one before for -1. The first follows the last.
 Async::Task<std::shared_ptr<TavuNet::TavuItem>> GetSiblingAsync(std::shared_ptr<TavuNet::TavuItem> item, int offset,

@@ -4,6 +4,9 @@
 
 #include <Async/Completion.h>
 #include <Net/Tracing/Log.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QScopedValueRollback>
 
 #include <ranges>
 
@@ -64,6 +67,7 @@ bool WindowedItems::IsLoaded(int row) const {
 }
 
 Async::Task<> WindowedItems::LoadRowsAsync(int first, int last, std::stop_token token) {
+    const QScopedValueRollback range(isLoadingRange_, true);
     do {
         const auto rows = std::views::iota(first, std::min(last + 1, Count()));
         const auto missing = std::ranges::find_if(rows, [this](int row) { return !IsLoaded(row); });
@@ -136,12 +140,25 @@ bool WindowedItems::IsMoreWanted() {
 }
 
 Async::Task<> WindowedItems::ReadPieceAsync(std::stop_token token) {
-    const Window window = isCounted_ ? *FindWindow(wanted_.back(), rowsInView) : Window{0, 60};
+    constexpr int rowsOfRange = 200;  // a window has up to five times as many
+    const int rows = isLoadingRange_ ? std::max(rowsInView, rowsOfRange) : rowsInView;
+    const Window window = isCounted_ ? *FindWindow(wanted_.back(), rows) : Window{0, 60};
     const int changes = changes_;
+    Async::Scope request(token);
+    TavuNet::LogExceptionIfFaulted(LeaveWhenLateAsync(window, request.Token()));
     const auto listing = Async::Make<IncrementalLoadingContainer>(client_, address_, window.start);
     const auto container = co_await listing->ReadAsync(window.count, token);
     if (changes == changes_) TakeWindow(window, container);  // else rows have moved: the next window fills them
     DropPlaceholders();
+}
+
+Async::Task<> WindowedItems::LeaveWhenLateAsync(Window window, std::stop_token token) {
+    const auto isOfUse = [&] {
+        return wanted_.empty() || (wanted_.back() >= window.start && wanted_.back() < window.start + window.count);
+    };
+    do co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
+    while (isOfUse());
+    GiveUpLoading();
 }
 
 void WindowedItems::TakeWindow(Window window, const std::shared_ptr<TavuNet::TavuContainer>& container) {

@@ -61,6 +61,8 @@ private:
     void WantMore() override;
     bool IsMoreWanted() override;
     Async::Task<> ReadPieceAsync(std::stop_token token) override;
+    /// Gives up a request that takes long once people look at other rows.
+    Async::Task<> LeaveWhenLateAsync(Window window, std::stop_token token);
     void TakeWindow(Window window, const std::shared_ptr<TavuNet::TavuContainer>& container);
     void Fill(int start, const TavuNet::TavuContainer::Items& items);
     void DropPlaceholders();
@@ -71,6 +73,7 @@ private:
     bool isCounted_ = false;  ///< the server has said how many there are
     mutable std::vector<Place> rows_;
     mutable std::vector<int> placeholders_;
+    bool isLoadingRange_ = false;  ///< large windows are fetched, since nobody waits for the first rows
     std::vector<int> wanted_;  ///< the rows that were asked for last, the newest at the end
     int changes_ = 0;          ///< how many rows were removed; an answer to an earlier request does not fit any more
 };

@@ -57,10 +57,15 @@ Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItem
 Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
     const auto now = [] { return Async::Clock::Current().Uptime(); };
     if (marked_ && now() - marked_->time < longestSecondClick) co_return;
-    if (std::exchange(isMarking_, true)) co_return;  // the server would count each request as a viewing
+    if (marking_) {  // the server would count each request as a viewing
+        if (*marking_ != isWatched) run_.End();
+        co_return;
+    }
+    marking_ = isWatched;
+    const std::stop_token run = run_.Begin();
     auto marked = marked_ && now() - marked_->time < timeToTakeBack ? *marked_ : Marked();
     const auto end = qScopeGuard([&] {
-        isMarking_ = false;
+        marking_.reset();
         marked.time = now();
         if (item_->IsDirectory()) marked_ = marked;
     });
@@ -72,7 +77,7 @@ Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
     if (isWatched || marked.episodes.isEmpty())  // "Mark watched" always marks them all
         for (const auto& item : items) marked.episodes << item->Get("ratingKey");
     std::erase_if(items, isOther);
-    co_await SetItemsWatchedAsync(items, isWatched, user);
+    co_await SetItemsWatchedAsync(items, isWatched, user, run);
     OnPropertiesChanged();
 }
 

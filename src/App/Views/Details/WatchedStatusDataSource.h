@@ -43,7 +43,8 @@ private:
 
     Item item_;
     Container directoryContainer_;
-    bool isMarking_ = false;
+    std::optional<bool> marking_;  ///< the command that is running
+    Async::Latest run_{Token()};
     std::optional<Marked> marked_;
 };
 

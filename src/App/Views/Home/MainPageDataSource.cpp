@@ -179,7 +179,9 @@ void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewC
     // so that answer is awaited before the next request.
     const bool isDownloading = download_.stop_possible() && !download_.stop_requested();
     if (isDownloading) isOutdated_ = true;
-    else if (IsInRow(*item, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
+    // Behind another page, the rows are refreshed when the user returns.
+    else if (Page() && Page()->IsInPage() && IsInRow(*item, &TavuHubDataSource::IsWatchedStateDependentHub))
+        RefreshLater();
 }
 
 void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {

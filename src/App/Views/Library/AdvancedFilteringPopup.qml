@@ -160,6 +160,16 @@ PopupFrame {
                 activeFocusOnTab: true
                 clip: true
                 model: entry.item.values
+                // A library has thousands of actors.
+                Keys.onPressed: event => {
+                    const page = Math.floor(height / lineHeight)
+                    const rows = { [Qt.Key_Home]: 0, [Qt.Key_End]: count - 1, [Qt.Key_PageUp]: currentIndex - page,
+                        [Qt.Key_PageDown]: currentIndex + page }
+                    const row = rows[event.key] ?? entry.item.FindValue(event.text, currentIndex)
+                    event.accepted = row >= 0 || event.key === Qt.Key_PageUp
+                    if (event.accepted) currentIndex = Math.max(0, Math.min(count - 1, row))
+                }
+                highlightMoveDuration: 0
                 cacheBuffer: 0      // delegates that are created in the background cause warnings when the popup closes
                 boundsBehavior: Flickable.StopAtBounds
                 ScrollBar.vertical: SlimScrollBar { inset: 0; stays: true }

@@ -22,6 +22,15 @@ MediaFilterDataSource::MediaFilterDataSource(std::shared_ptr<TavuItem> section, 
     loadState_ = LoadState::Loaded;
 }
 
+int MediaFilterDataSource::FindValue(const QString& text, int row) const {
+    if (text.trimmed().isEmpty()) return -1;
+    for (int i = 1; i <= values_->Count(); ++i) {
+        const int next = (row + i) % values_->Count();
+        if ((values_->begin() + next)->get()->Title().startsWith(text, Qt::CaseInsensitive)) return next;
+    }
+    return -1;
+}
+
 MediaFilterState MediaFilterDataSource::SaveState() const {
     MediaFilterState state{.filter = filter_, .filterAddress = filterAddress_, .key = key_, .title = title_};
     for (const auto& value : *values_)

@@ -88,6 +88,9 @@ public:
     MediaFilterDataSource(std::shared_ptr<TavuNet::TavuItem> section, const MediaFilterState& state);
     MediaFilterState SaveState() const;
 
+    /// The next row after `row` whose title begins with this text; -1 for none.
+    Q_INVOKABLE int FindValue(const QString& text, int row) const;
+
     const QString& Title() const { return title_; }
     /// The server's key of this filter. Saved choices refer to it.
     const QString& Key() const { return key_; }

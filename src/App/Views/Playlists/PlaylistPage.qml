@@ -33,6 +33,7 @@ FocusScope {
         itemWidth: Theme.narrow ? Theme.coverWidth : 232    // large enough for a cover of four pictures
         model: playlists.dataSource.isMusicActive ? playlists.dataSource.musicPlaylists
             : playlists.dataSource.videoPlaylists
+        onModelChanged: jumpTo(first)
         delegate: PlaylistTile {}
         onItemClicked: item => {
             const tile = grid.currentTile()

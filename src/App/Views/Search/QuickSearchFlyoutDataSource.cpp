@@ -65,7 +65,7 @@ Async::Task<TavuItemPageNavigationParams> FindPageAsync(std::shared_ptr<TavuItem
         page.item = albums->Children().empty() ? nullptr : albums->Children().front();
         page.additionalContext = result;  // the album page scrolls to it
     } else if (result->Type() == TavuItemType::Directory && hubIdentifier != channelHub) {
-        const auto list = co_await client->GetContainerAsync(result->Address(), token);
+        const auto list = co_await client->GetContainerAsync(result->Address(), 0, 1, token);
         page.item = GetItem(co_await NavigationItem::ForSectionOf(*list).GetNavigationItemAsync());
         page.additionalContext =
             NavigationParamsFilterContext{hubIdentifier.toLower(), result->Get("id"), result->Get("tag")};
