@@ -11,6 +11,8 @@
 #include <Net/Tools/LenientNumber.h>
 #include <Net/Tools/VersionParser.h>
 
+#include <QHostAddress>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -79,6 +81,32 @@ Async::Task<TavuClient::Container> AskServerAsync(Connection connection, bool ma
     co_return co_await AskServerAsync(connection, false, token);
 }
 
+/// The server's certificate is for names that contain its IP address.
+QList<QUrl> SecureNamesOf(const TavuServer& server, QUrl address) {
+    QList<QUrl> names;
+    const QString host = address.host().replace('.', '-');
+    if (QHostAddress(address.host()).protocol() != QAbstractSocket::IPv4Protocol) return names;
+    address.setScheme("https");
+    for (const QString& domain : server.secureDomains) {
+        address.setHost(host + '.' + domain);
+        names << address;
+    }
+    return names;
+}
+
+/// The server at this address, when it lets nobody in without a token, but the user has one for it. Null for others.
+Async::Task<std::shared_ptr<TavuServer>> FindListedServerAsync(Connection connection, std::stop_token token) {
+    try {
+        const TavuClient client(connection, TavuNet::Timeouts::TestLocalConnection);
+        const auto answer = co_await client.GetContainerAsync("/identity", token);
+        const auto server = TavuServerManager::Current()->FindServer(answer->Get("machineIdentifier"));
+        co_return server && !server->GetAnyAccessToken().isEmpty() ? server : nullptr;
+    } catch (const TavuException&) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        co_return nullptr;
+    }
+}
+
 }  // namespace
 
 Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QString port, QString serverId,
@@ -86,8 +114,17 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
     const auto connection = std::make_shared<TavuConnection>(ReadAddress(host.trimmed(), port));
     connection->ownership = ConnectionOwnership::Owned;
 
-    const auto answer = co_await AskServerAsync(connection, !host.contains("://"), token);
-    const QString id = answer->Get("machineIdentifier");
+    TavuClient::Container answer;
+    std::exception_ptr failure;
+    try {
+        answer = co_await AskServerAsync(connection, !host.contains("://"), token);
+    } catch (const TavuException&) {
+        failure = std::current_exception();
+        if (IsOperationCanceledException(failure)) throw;
+    }
+    const auto listed = failure ? co_await FindListedServerAsync(connection, token) : nullptr;
+    if (failure && !listed) std::rethrow_exception(failure);
+    const QString id = listed ? listed->id : answer->Get("machineIdentifier");
     if (!serverId.isEmpty() && id != serverId)
         throw TavuException(QObject::tr("The connection does not resolve to the same server"));
 
@@ -117,9 +154,16 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
         if (!manager->FindServer(id)) manager->AddServer(server);
         const Connection merged = manager->MergeConnection(server, connection);
         if (!merged) manager->AddConnection(connection, server);  // a link-local address, as of a server on a cable
-        (merged ? merged : connection)->SetConnectionState(ConnectionState::Available, answer.get());
+        if (answer) (merged ? merged : connection)->SetConnectionState(ConnectionState::Available, answer.get());
+        if (listed)
+            for (const QUrl& address : SecureNamesOf(*server, connection->address)) {
+                const auto secure = std::make_shared<TavuConnection>(address);
+                secure->ownership = connection->ownership;
+                manager->MergeConnection(server, secure);
+            }
         manager->SelectBestPrimaryServer();  // the user may have had none
     });
+    if (listed) co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
     co_return server;
 }
 

@@ -150,6 +150,22 @@ struct ConnectionTests {
         co_return QString();
     }
 
+    /// Whether the device itself may be at a plain address that the user has not allowed. In another network somebody
+    /// else can have it. Without a token, this question does no harm.
+    static Async::Task<bool> MayBeAt(QString id, QUrl address, std::stop_token token) {
+        try {
+            const auto anybody = std::make_shared<TavuConnection>(address);
+            const auto answer =
+                co_await AskForIdentifier(TavuClient(anybody, Timeouts::TestLocalConnection), token);
+            co_return !answer || answer == id;
+        } catch (const TavuHttpException&) {  // a refusal or a problem does not tell who is there
+            co_return true;
+        } catch (const TavuException&) {
+            if (IsOperationCanceledException(std::current_exception())) throw;
+            co_return false;
+        }
+    }
+
     /// Another device has the address now, so the server is looked for at its others. `connection` may be a copy.
     static void Leave(const TavuConnection& connection) {
         const auto* manager = TavuServerManager::Current();
@@ -202,10 +218,12 @@ struct ConnectionTests {
         if (device && IsForbidden(*device, *connection)) {
             // The user can only be asked to allow plain http when the server is not asleep, and speaks it.
             const bool mayBeAllowed = JudgeUse(*device, *connection) == ConnectionUse::InsecureNotAllowed;
-            const auto use = mayBeAllowed
+            auto use = mayBeAllowed
                                  ? co_await FindPortUseAsync(connection->address, Timeouts::TestLocalConnection, token)
                              : device->isPresent ? PortUse::PlainHttp
                                                  : PortUse::None;
+            if (mayBeAllowed && use == PortUse::PlainHttp && !co_await MayBeAt(device->id, connection->address, token))
+                use = PortUse::None;
             if (IsForbidden(*device, *connection)) {  // the user may have allowed it meanwhile
                 if (use == PortUse::PlainHttp) connection->SetConnectionState(ConnectionState::Unauthorized);
                 else
