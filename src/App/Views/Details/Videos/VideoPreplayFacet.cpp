@@ -10,6 +10,7 @@
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuQueueClient.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
@@ -118,7 +119,7 @@ void VideoPreplayFacet::Update() {
     queue_->SetEnabled(isLoaded);
     const bool isInWatchLater = item && item->IsMyTavuItem() && !item->IsRecommendedItem();
     queue_->SetHidden(!item || !item->CanQueue() || isInWatchLater || item->Get("url").isEmpty() ||
-                      !account.MaySeeOnlineContent());
+                      !account.MaySeeOnlineContent() || MyTavuHosts::MyTavuUrl().isEmpty());
     rate_->SetHidden(!item || !item->CanRate());
     recommend_->SetHidden(!item || !item->CanRecommend() || account.isRestricted);
     recommend_->SetEnabled(account.IsSignedIn());
@@ -132,8 +133,10 @@ void VideoPreplayFacet::Play() {
     if (!Video().IsPlayable())
         return LogExceptionIfFaulted(ShowSimpleDialogAsync(
             QObject::tr("Media unavailable"), ExplainAbsence(*Item()).explanation, UntilNextPlayRequest()));
-    LogExceptionIfFaulted(
-        PlayMediaAsync(page_, {.container = Video().Container(), .selectedItem = Item(), .origin = origin}));
+    LogExceptionIfFaulted(PlayMediaAsync(page_, {.container = Video().Container(),
+                                                 .selectedItem = Item(),
+                                                 .origin = origin,
+                                                 .continuous = Item()->IsEpisodeItem()}));
 }
 
 Async::Task<> VideoPreplayFacet::ResumeAsync() {
@@ -141,8 +144,11 @@ Async::Task<> VideoPreplayFacet::ResumeAsync() {
     const auto life = page_.KeepAlive();
     const auto item = Item();
     const auto offset = co_await FindResumeOffsetAsync(item, page_.PageScope().Token());
-    co_await PlayMediaAsync(
-        page_, {.container = Video().Container(), .selectedItem = item, .origin = origin, .offset = offset});
+    co_await PlayMediaAsync(page_, {.container = Video().Container(),
+                                    .selectedItem = item,
+                                    .origin = origin,
+                                    .offset = offset,
+                                    .continuous = item->IsEpisodeItem()});
 }
 
 Async::Task<> VideoPreplayFacet::ForceDirectPlayAsync() {
