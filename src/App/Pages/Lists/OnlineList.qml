@@ -8,7 +8,6 @@ FocusScope {
     required property var page
     required property OnlinePageDataSource dataSource
     property alias delegate: grid.delegate
-    property bool hasMenus: true                   // of the tiles
     property string emptyGlyph
     property string emptyText                      // says how items get into the list
     property string errorText: qsTr("Check your connection and try again.")
@@ -30,9 +29,6 @@ FocusScope {
         itemWidth: Theme.sceneWidth
         model: list.dataSource.items
         onItemClicked: item => list.dataSource.Open(item)
-        onMenuRequested: (item, tile, place) => {
-            if (list.hasMenus) list.dataSource.OpenMenu(item, tile.mapToItem(null, place))
-        }
 
         LoadingShapes {
             view: grid

@@ -3,7 +3,6 @@
 #include "SimpleIncrementalLoadingPageDataSource.h"
 
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
-#include <App/Pages/PlayCommands/TileMenu.h>
 #include <App/Popups/ModelessMessage.h>
 
 namespace Tavu {
@@ -40,8 +39,6 @@ public:
 
     /// Opens the item of a tile.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
-    /// `place` is in the window.
-    Q_INVOKABLE void OpenMenu(Tavu::BindableBase* tile, QPointF place) { OpenTileMenu(*this, tile, place); }
 
 signals:
     void modelessMessageChanged();

@@ -200,7 +200,7 @@ void PlayQueueableDataSource::Begin(QString failureTitle, Work work) {
 }
 
 Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work) {
-    const auto life = page_.KeepAlive();  // `source_` may be the same object, and is needed until the end
+    const auto life = page_.KeepAlive();  // `source_` is the same object, and needed until the end
     QString failure;
     try {
         const ProgressBarScope busy(page_.Page());

@@ -73,7 +73,7 @@ public:
     /// Plays the selected items, or else the whole page.
     Q_INVOKABLE void Play(Tavu::PlayQueueableDataSource::What what);
     /// Plays only this item of the page.
-    virtual void PlayItem(Item item);
+    void PlayItem(Item item);
     void PlaySelectedItems();
     /// Adds the whole page, and then opens the queue.
     void AddToUpNext(Place place);
@@ -100,11 +100,9 @@ signals:
     /// The selected items are marked as watched or unwatched, all of them.
     void selectionMarked();
 
-protected:
-    /// `source` must live as long as this object, or as `page`.
+private:
     PlayQueueableDataSource(PageDataSource& page, const IPlayQueueableDataSource& source, QString origin);
 
-private:
     SelectedItems* GetSelection() const { return selection_.get(); }
     void OnSelectionChanged();
     /// Waits for a whole long list that the user may have selected just now.
@@ -130,7 +128,7 @@ private:
     void AddToPlaylist(std::shared_ptr<SelectedItems> selection, PlaylistKind kind, const QRectF& place);
     void ReportClick(const QString& action, const Item& item, const QString& context = {}) const;
 
-    PageDataSource& page_;
+    PageDataSource& page_;  ///< the same object as `source_`, and the owner of this one
     const IPlayQueueableDataSource& source_;
     const QString origin_;
     const std::shared_ptr<SelectedItems> selection_ = Async::Make<SelectedItems>();

@@ -1,7 +1,6 @@
 import Tavu.App
 
 OnlineList {
-    hasMenus: false
     emptyGlyph: "broadcast"
     emptyText: qsTr("The server’s owner can install channels from the channel store.")
     errorText: qsTr("The server didn’t respond properly. It may be asleep, or this device may be offline.")

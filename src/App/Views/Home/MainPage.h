@@ -2,7 +2,6 @@
 
 #include "MainPageDataSource.h"
 
-#include <App/Pages/PlayCommands/TileMenu.h>
 #include <App/Pages/SuspendResumePage.h>
 
 namespace Tavu {
@@ -29,10 +28,6 @@ public:
     Q_INVOKABLE void Open(Tavu::BindableBase* tile, const QRectF& place);
     /// Resumes the video of the tile.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
-    /// `place` is in the window.
-    Q_INVOKABLE void OpenMenu(Tavu::BindableBase* tile, QPointF place) {
-        OpenTileMenu(DataSource(), tile, place, std::bind_front(&MainPage::Play, this));
-    }
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
 
 private:

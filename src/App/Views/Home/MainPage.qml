@@ -42,7 +42,6 @@ RowsView {
                 home.page.Open(item, tile.mapToItem(null, 0, 0, tile.width, tile.height))
             }
             onPlayRequested: item => home.page.Play(item)
-            onMenuRequested: (item, tile, place) => home.page.OpenMenu(item, tile.mapToItem(null, place))
         }
     }
     Item {

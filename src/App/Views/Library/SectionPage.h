@@ -3,7 +3,6 @@
 #include "SectionPageDataSource.h"
 
 #include <App/Pages/Lists/IncrementalLoadingPage.h>
-#include <App/Pages/PlayCommands/TileMenu.h>
 
 #include <array>
 
@@ -38,10 +37,6 @@ public:
     Q_INVOKABLE void OpenFromHub(Tavu::BindableBase* tile);
     /// Plays a video, from where the user left off.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
-    /// Opens the menu of an item in one of the server's hubs. `place` is in the window.
-    Q_INVOKABLE void OpenMenuFromHub(Tavu::BindableBase* tile, QPointF place) {
-        OpenTileMenu(DataSource(), tile, place, std::bind_front(&SectionPage::Play, this));
-    }
     Q_INVOKABLE void SelectViewType(const QString& title);
     /// `button` is the rectangle of the button, in window coordinates.
     Q_INVOKABLE void OpenFilters(const QRectF& button);

@@ -43,7 +43,7 @@ FocusScope {
                 onItemClicked: item => section.page.OpenFromHub(item)
                 onPlayRequested: item => section.page.Play(item)
                 onMenuRequested: (item, tile, place) =>
-                    section.page.OpenMenuFromHub(item, tile.mapToItem(null, place))
+                    section.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
             }
         }
         LoadingShapes { view: discover; isLoading: section.isBusy && section.isBlank }

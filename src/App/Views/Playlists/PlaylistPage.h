@@ -2,7 +2,6 @@
 
 #include "PlaylistPopupDataSource.h"
 
-#include <App/Pages/PlayCommands/TileMenu.h>
 #include <App/Pages/SuspendResumePage.h>
 
 namespace Tavu {
@@ -22,8 +21,6 @@ public:
 
     /// `place` is the rectangle of the tile in window coordinates.
     Q_INVOKABLE void Open(Tavu::DetailedItemDataSourceBase* playlist, const QRectF& place);
-    /// `place` is in the window.
-    Q_INVOKABLE void OpenMenu(Tavu::BindableBase* tile, QPointF place) { OpenTileMenu(DataSource(), tile, place); }
 };
 
 }  // namespace Tavu

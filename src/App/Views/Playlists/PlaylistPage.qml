@@ -39,7 +39,6 @@ FocusScope {
             const tile = grid.currentTile()
             playlists.page.Open(item, tile.mapToItem(null, 0, 0, tile.width, tile.height))
         }
-        onMenuRequested: (item, tile, place) => playlists.page.OpenMenu(item, tile.mapToItem(null, place))
 
         LoadingShapes { view: grid; ratio: 1; isLoading: !playlists.message && !grid.model?.count }
     }

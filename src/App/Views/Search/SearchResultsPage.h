@@ -2,7 +2,6 @@
 
 #include "SearchResultsDataSource.h"
 
-#include <App/Pages/PlayCommands/TileMenu.h>
 #include <App/Pages/SuspendResumePage.h>
 
 namespace Tavu {
@@ -27,8 +26,6 @@ public:
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
     /// Plays a video from where the user left off.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
-    /// `place` is in the window.
-    Q_INVOKABLE void OpenMenu(Tavu::BindableBase* tile, QPointF place) { OpenTileMenu(DataSource(), tile, place); }
 
 private:
     std::shared_ptr<TavuNet::TavuContainer> MakePlayableList(const TavuNet::TavuItem& selected) const;

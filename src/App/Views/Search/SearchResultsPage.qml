@@ -46,9 +46,6 @@ FocusScope {
         }
         onItemClicked: item => results.page.Open(item)
         onPlayRequested: item => results.page.Play(item)
-        onMenuRequested: (item, tile, place) => {
-            if (!isFilter) results.page.OpenMenu(item, tile.mapToItem(null, place))
-        }
         onCategoryChanged: jumpTo(first)
         onContentYChanged: if (contentY > first) results.dataSource.StayInCategory()
 

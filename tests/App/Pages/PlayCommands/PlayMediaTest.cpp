@@ -203,17 +203,6 @@ TEST_F(PlayMediaTest, GoesOnWithTheSeasonOfAnEpisodeThatWasPlayedAlone) {
     EXPECT_TRUE(starts.at(2).queue->IsSameAs(*two)) << "the user has put it together";
 }
 
-TEST_F(PlayMediaTest, GoesOnWithTheSeasonFromTheMenuOfATile) {
-    auto& home = dynamic_cast<MainPage&>(Page());
-    const auto& tiles = home.DataSource().Rows()[0]->Tiles();
-    const auto episode = *std::ranges::find_if(tiles, [](const auto& tile) { return tile->Item()->IsEpisodeItem(); });
-    home.OpenMenu(episode.get(), {400, 300});
-    Press("Play");
-    ASSERT_TRUE(IsPlaying(1));
-    EXPECT_EQ(starts[0].queue->SelectedItem()->Address(), episode->Item()->Address());
-    EXPECT_GT(starts[0].queue->GetContainer()->Children().size(), 1u);
-}
-
 TEST_F(PlayMediaTest, PlaysTheFilmOfTheServerWhoseTileWasPressed) {
     const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
     const auto request = HalfWatchedFilm();

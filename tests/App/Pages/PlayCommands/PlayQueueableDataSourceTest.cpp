@@ -4,7 +4,6 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PlayCommands/PlayQueueMenus.h>
-#include <App/Pages/PlayCommands/TileMenu.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/WindowTest.h>
@@ -127,39 +126,6 @@ TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
     ASSERT_TRUE(Eventually([] { return Data().Items().Count() > 0; }));
     EXPECT_EQ(menuOf(0), (QStringList{"Play", "Play Next", "Add to Up Next", "Select"}))
         << "playlists of photos are listed nowhere";
-}
-
-TEST_F(PlayQueueableDataSourceTest, PlaysATileAloneWhereTilesComeFromDifferentLists) {
-    const StandIn::MediaServer server;
-    Connect(server);
-    Open("/library/sections", "Movies");
-    const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
-    const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
-    const auto tile = Async::Make<DetailedItemDataSourceBase>(playlist);
-    OpenTileMenu(Data(), tile.get(), {400, 300});
-    Press("Play");
-    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
-    EXPECT_EQ(Queue()->GetOrigin().sourcePlaylist, playlist);
-    PageNavigation::Current()->GoBack();
-    ASSERT_TRUE(Shows("Play queue"));
-
-    const auto film = Data().Items()[4];
-    OpenTileMenu(Data(), film.get(), {400, 300});
-    for (const char* command : {"Play", "Play Next", "Add to Up Next", "Add to Playlist"}) EXPECT_TRUE(Shows(command));
-    Press("Play");
-    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
-    EXPECT_EQ(TitlesOf(Queue()->GetContainer()->Children()), QStringList(film->Title()));
-    PageNavigation::Current()->GoBack();
-
-    Open("/library/sections", "Shows");
-    ASSERT_TRUE(Eventually([] { return Data().Items().Count() > 0; }));
-    const auto show = Data().Items()[0];
-    OpenTileMenu(Data(), show.get(), {400, 300});
-    Press("Add to Up Next");
-    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayQueuePage));
-    const auto& queued = Queue()->GetContainer()->Children();
-    ASSERT_GT(queued.size(), 2) << "the film and the episodes";
-    EXPECT_EQ(queued[1]->Get("grandparentTitle"), show->Title());
 }
 
 TEST_F(PlayQueueableDataSourceTest, LeavesATrailForCrashReports) {
