@@ -85,8 +85,6 @@ RowsView {
         jumpTo(single.topOf(index) - topPadding)
         single.tiles.currentIndex = index
     }
-    // Follows the first tile in sight to another row. A few tiles less above it do not matter.
-    function followRow(from: int, to: int) { if (from - to >= single.columns) showRow(to) }
     // The tile that has the focus or was pressed last; null when it is out of sight.
     function currentTile(): Item { return single.tiles.TileAt(single.tiles.currentIndex) }
     function indexInSight(): int { return single.tiles.IndexInSight() }

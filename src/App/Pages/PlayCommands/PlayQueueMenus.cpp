@@ -75,22 +75,11 @@ TavuMenuFlyout::Commands MakePlayQueueMenu(PlayQueueableDataSource& list) {
 std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& list) {
     Menu menu(list);
     AddCommandsForSelection(menu, list);
-    const auto mark = [&list](bool isWatched) { return [&list, isWatched] { list.MarkSelectedItems(isWatched); }; };
-    Command& markWatched = menu.Add(QObject::tr("Mark watched"), "check-lg", mark(true));
-    Command& markUnwatched = menu.Add(QObject::tr("Mark unwatched"), "eye-slash", mark(false));
     const auto leave = [&list] { list.Selection().Clear(); };
     menu.Add(QObject::tr("Clear selection"), "x-lg", leave);
     auto commands = Async::Make<PageCommands>();
     commands->leave = leave;
-    const auto update = [&list, &markWatched, &markUnwatched, &commands = *commands] {
-        const bool isWatchable = list.CanMarkSelectedItems(true), isUnwatchable = list.CanMarkSelectedItems(false);
-        // Both are shown even if only one of them is possible. Otherwise "Mark unwatched" would sometimes be where the
-        // user expects "Mark watched", and what it forgets does not come back.
-        for (Command* command : {&markWatched, &markUnwatched}) command->SetHidden(!isWatchable && !isUnwatchable);
-        markWatched.SetEnabled(isWatchable);
-        markUnwatched.SetEnabled(isUnwatchable);
-        commands.SetSubject(list.CountOfSelection());
-    };
+    const auto update = [&list, &commands = *commands] { commands.SetSubject(list.CountOfSelection()); };
     QObject::connect(&list, &BindableBase::propertiesChanged, commands.get(), update);
     update();
     for (auto& command : menu.Take()) commands->Add(std::move(command));
@@ -102,17 +91,12 @@ TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBas
     const auto item = shown ? shown->Item() : nullptr;
     // A search has nothing to play before the user has typed a text.
     if (!item || item->Type() == TavuNet::TavuItemType::SearchDirectory) return {};
-    if (list.Selection().Contains(tile)) {
-        auto commands = MakeSelectionCommands(list)->In(PageCommands::Place::Bar);
-        std::erase_if(commands, [](const auto& command) { return command->IsHidden(); });
-        return commands;
-    }
     const auto add = [&](Place place) { return [&list, item, place] { list.AddItemToUpNext(item, place); }; };
     const bool canAdd = list.IsAddToUpNextEnabled();
 
     Menu menu(list);
     menu.Add(QObject::tr("Play"), "play-fill", [&list, item] { list.PlayItem(item); });
-    // While other items are selected, these commands would seem to be about those.
+    // While items are selected, these commands would seem to be about all of them.
     if (list.IsAddToUpNextVisible() && !list.HasSelectedItems()) {
         menu.Add(QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
         menu.Add(QObject::tr("Add to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);

@@ -11,8 +11,7 @@ class PlayQueueableDataSource;
 TavuMenuFlyout::Commands MakePlayQueueMenu(PlayQueueableDataSource& list);
 /// The commands of the page while items are selected.
 std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& list);
-/// The menu of one item of the page. With `canSelect`, it can begin a selection. For a selected item, it has the
-/// commands for the whole selection.
+/// The menu of one item of the page. With `canSelect`, it can begin a selection.
 TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBase& tile, bool canSelect);
 
 }  // namespace Tavu

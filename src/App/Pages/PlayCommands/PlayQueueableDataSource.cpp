@@ -10,7 +10,6 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <App/Window/InputMode.h>
-#include <Foundation/Library/ItemActions.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/PlayQueues/PlayQueueCreation.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
@@ -146,13 +145,6 @@ bool PlayQueueableDataSource::IsAddToUpNextEnabled() const {
     return source_.Item() && PlayQueueManager::Get()->CanAddToUpNext(source_.Container(), GetLeafMediaType());
 }
 
-bool PlayQueueableDataSource::CanMarkSelectedItems(bool isWatched) const {
-    return GetLeafMediaType() == MediaType::Video && std::ranges::any_of(*selection_, [&](const auto& tile) {
-               const Item item = ItemOf(tile);
-               return item && CanSetWatched(*item, isWatched);
-           });
-}
-
 bool PlayQueueableDataSource::CanChildrenBeAddedToPlaylist() const {
     const Container container = source_.Container();
     // Playlists of photos are listed nowhere.
@@ -184,10 +176,6 @@ void PlayQueueableDataSource::AddItemToUpNext(Item item, Place place) {
 
 void PlayQueueableDataSource::AddSelectedItemsToUpNext(Place place) {
     Begin(CannotAdd(), [this, place] { return AddSelectionAsync(place); });
-}
-
-void PlayQueueableDataSource::MarkSelectedItems(bool isWatched) {
-    Begin(QObject::tr("Error"), [this, isWatched] { return MarkSelectionAsync(isWatched); });
 }
 
 void PlayQueueableDataSource::PlayDirectory(Container parent, QString key) {
@@ -371,20 +359,6 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
         added.push_back(tile.get());
     }
     OpenPlayer();
-}
-
-Async::Task<> PlayQueueableDataSource::MarkSelectionAsync(bool isWatched) {
-    const Container page = source_.Container();
-    if (!page || std::exchange(isMarking_, true)) co_return;  // the server would count each request as a viewing
-    const auto end = qScopeGuard([this] { isMarking_ = false; });
-    const UserSession user;
-    const auto selected = std::make_shared<TavuContainer>(*page, co_await GetSelectedItemsAsync());
-    const std::vector tiles(selection_->begin(), selection_->end());
-    co_await SetItemsWatchedAsync((co_await ResolveAsync(selected, {}))->Children(), isWatched, user);
-    // The user may have selected others meanwhile.
-    const auto marked = tiles | std::views::transform(&std::shared_ptr<BindableBase>::get);
-    selection_->Deselect({marked.begin(), marked.end()});
-    emit selectionMarked();
 }
 
 /// Opens the page that shows the queue, unless the user has left this page meanwhile.

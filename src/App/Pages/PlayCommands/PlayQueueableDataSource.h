@@ -61,8 +61,6 @@ public:
     bool IsAddToUpNextVisible() const;
     /// There is a queue to which the items can be added.
     bool IsAddToUpNextEnabled() const;
-    /// Whether anything is left to mark of the selected items.
-    bool CanMarkSelectedItems(bool isWatched) const;
     /// A playlist holds nothing of channels.
     bool CanChildrenBeAddedToPlaylist() const;
 
@@ -79,8 +77,6 @@ public:
     void AddToUpNext(Place place);
     void AddItemToUpNext(Item item, Place place);
     void AddSelectedItemsToUpNext(Place place);
-    /// Marks the selected films and episodes, and those in the selected shows and seasons. Then deselects them.
-    void MarkSelectedItems(bool isWatched);
     // These ask for the playlist, at a place in the window.
 
     /// Adds the selected items, or else the whole page.
@@ -95,10 +91,6 @@ public:
     Q_INVOKABLE void OpenMenu(const QRectF& button);
     /// Opens the menu of a tile. With `canSelect`, it can begin a selection.
     Q_INVOKABLE void OpenItemMenu(Tavu::BindableBase* tile, QPointF place, bool canSelect = false);
-
-signals:
-    /// The selected items are marked as watched or unwatched, all of them.
-    void selectionMarked();
 
 private:
     PlayQueueableDataSource(PageDataSource& page, const IPlayQueueableDataSource& source, QString origin);
@@ -120,7 +112,6 @@ private:
     Async::Task<> AddPageAsync(Place place);
     Async::Task<> AddItemAsync(Item item, Place place);
     Async::Task<> AddSelectionAsync(Place place);
-    Async::Task<> MarkSelectionAsync(bool isWatched);
     Async::Task<> AddToPlaylistAsync(QRectF place);
     Async::Task<> PlayQueueOfAsync(CreatePlayQueueParameters request, std::shared_ptr<const PlayRequest> press = {});
     void OpenPlayer();
@@ -132,7 +123,6 @@ private:
     const IPlayQueueableDataSource& source_;
     const QString origin_;
     const std::shared_ptr<SelectedItems> selection_ = Async::Make<SelectedItems>();
-    bool isMarking_ = false;
     bool isAdding_ = false;
     std::shared_ptr<PageCommands> pageCommands_;  ///< the page's own, while the commands for the selection replace them
 };

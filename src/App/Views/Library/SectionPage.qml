@@ -138,6 +138,5 @@ FocusScope {
     Connections {
         target: section.dataSource
         function onItemsChanged(): void { grid.jumpTo(grid.first) }
-        function onRowsInSightMoved(from: int, to: int): void { grid.followRow(from, to) }
     }
 }

@@ -8,7 +8,6 @@
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
 #include <Async/Together.h>
-#include <Foundation/Library/ItemActions.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Sync/SyncOperationManager.h>
@@ -69,11 +68,6 @@ SectionPageDataSource::SectionPageDataSource() {
     connect(mediaFilters_.get(), &MediaFiltersDataSource::sortFieldChosen, this, [this] {
         SectionMemory(*section_).Set({{SectionMemory::SortField, mediaFilters_->SortFieldText()}});
         LoadNewList();
-    });
-    // The user expects the filter "Unwatched" to apply to what he has marked. Loading the list again would clear
-    // another selection that he has begun meanwhile.
-    connect(playQueue_.get(), &PlayQueueableDataSource::selectionMarked, this, [this] {
-        if (isListStale_ && !playQueue_->HasSelectedItems()) LogExceptionIfFaulted(LoadChosenAsync());
     });
     // Nothing else tells of a video that is left within its first minute.
     Platform::Listen(EventManager::Current(), &EventManager::playRequested, this, &SectionPageDataSource::OnPlayed);
@@ -489,33 +483,12 @@ Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
     co_await TimelineSenderManager::WaitForReportsAsync(section_->ServerId(), run);
     const auto letters = LoadJumpListAsync(section_, *mediaFilters_, View(), run);
     if (auto* windowed = dynamic_cast<WindowedItems*>(List())) {
-        RemoveWatched(*windowed);
         co_await windowed->RefreshAsync(run);
     } else if (auto* list = dynamic_cast<IncrementalLoadingList*>(List())) {
         list->Refresh(MakeListing(shownAddress_));
         co_await list->LoadMoreItemsAsync(run);
     }
     SetLetters(co_await letters);
-}
-
-/// Removes what the filter "Unwatched" no longer lists. The list only learns from the server how many items are left,
-/// so a refresh alone would show others in the rows in sight.
-void SectionPageDataSource::RemoveWatched(WindowedItems& list) {
-    const auto isOn = [this](const char* name) {
-        const auto filter = mediaFilters_->FindFilter(name);
-        return filter && filter->IsEnabled();
-    };
-    if (!isOn("unwatched") && !isOn("unwatchedLeaves")) return;  // of films, and of shows
-    const int firstInSight = std::max(0, list.endOfView - list.rowsInView);
-    int removedAbove = 0;
-    for (int row = list.Count() - 1; row >= 0; --row) {
-        const auto* shown = dynamic_cast<const ITavuItemDataSource*>(list.ExistingObjectAt(row));
-        const auto item = shown ? shown->Item() : nullptr;
-        if (!item || CanSetWatched(*item, true) || !CanSetWatched(*item, false)) continue;
-        list.RemoveItem(row);
-        removedAbove += row < firstInSight;
-    }
-    if (removedAbove) emit rowsInSightMoved(firstInSight, firstInSight - removedAbove);
 }
 
 /// Whether the list is the intersection of several lists. A secondary server has a separate list for each filter value,

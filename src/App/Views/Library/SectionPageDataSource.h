@@ -123,8 +123,6 @@ public:
     Async::Task<> RetryLastIncrementalLoad(std::stop_token token) override;
 
 signals:
-    /// Items above the first row in sight were removed, and its item is in the row `to` now.
-    void rowsInSightMoved(int from, int to);
     void activePivotChanged();
     void viewTypeChanged();
     void lettersChanged();
@@ -155,7 +153,6 @@ private:
     QString WantedAddress() const { return mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType()); }
     bool IsListCurrent() const;
     Async::Task<> RefreshListAsync(std::stop_token run);
-    void RemoveWatched(WindowedItems& list);
     void OnPlayed();
 
     using RowFactory = std::function<std::shared_ptr<SectionItemDataSource>(const std::shared_ptr<TavuNet::TavuItem>&)>;

@@ -114,11 +114,7 @@ TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
         for (const auto& command : MakeItemMenu(List(), *Data().Items()[row], true)) lines << command->Text();
         return lines;
     };
-    EXPECT_EQ(menuOf(2), (QStringList{"Play", "Select"})) << "adding is for the whole selection now";
-    const QStringList ofSelection = menuOf(0);
-    EXPECT_EQ(ofSelection.first(4), (QStringList{"Play Selected", "Play Selected Next", "Add Selected to Up Next",
-                                                 "Add Selected to Playlist"}));
-    EXPECT_EQ(ofSelection.last(), "Clear selection");
+    EXPECT_EQ(menuOf(0), (QStringList{"Play", "Select"})) << "adding is for the whole selection now";
 
     const auto sections = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections"));
     const auto photos = std::ranges::find(sections->Children(), TavuItemType::PhotoSection, &TavuItem::Type);
@@ -247,50 +243,6 @@ TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
     }
     EXPECT_EQ(List().Selection().Count(), 3) << "the items stay selected for another try";
     Press("OK");
-}
-
-TEST_F(PlayQueueableDataSourceTest, MarksWhatIsChosenAsWatched) {
-    StandIn::MediaServer server;
-    Connect(server);
-    Open("/library/sections", "Movies");
-    std::vector<int> unwatched;
-    for (int row = 0; row < Data().Items().Count(); ++row)
-        if (Data().Items()[row]->Item()->ViewCount() == 0) unwatched.push_back(row);
-    ASSERT_GE(unwatched.size(), 8u);
-
-    server.Disturb("/:/scrobble", [](HttpAnswer& answer) { answer.status = 403; });
-    for (int i = 0; i < 6; ++i) Choose({unwatched[std::size_t(i)]});
-    const auto placeOf = [&](const QString& command) {
-        EXPECT_TRUE(Shows(command));
-        Window().grabWindow();
-        return Find(command)->mapToScene({});
-    };
-    const QPointF place = placeOf("Mark watched");
-    EXPECT_FALSE(Find("Mark unwatched")->isEnabled());
-    Press("Mark watched");
-    Press("OK");
-    EXPECT_TRUE(Eventually([] { return !Dialogs::Current()->Shown(); })) << "one message for all of them";
-    EXPECT_EQ(List().Selection().Count(), 6) << "they stay selected for another try";
-
-    server.EndDisturbances();
-    server.ClearLog();
-    Press("Mark watched");
-    EXPECT_TRUE(Eventually([] { return !List().HasSelectedItems(); }));
-    EXPECT_EQ(server.Log("/:/scrobble").size(), 6u);
-
-    Open("/library/sections", "Shows");
-    ASSERT_TRUE(Eventually([] { return Data().Items().Count() > 0; }));
-    const auto show = Data().Items()[0]->Item();
-    const int left = show->Get<int>("leafCount") - show->Get<int>("viewedLeafCount");
-    ASSERT_GT(left, 0);
-    ASSERT_GT(show->Get<int>("viewedLeafCount"), 0);
-    server.ClearLog();
-    Choose({0});
-    EXPECT_EQ(placeOf("Mark watched"), place) << "where a click by habit expects it";
-    EXPECT_TRUE(Find("Mark unwatched")->isEnabled());
-    Press("Mark watched");
-    EXPECT_TRUE(Eventually([] { return !List().HasSelectedItems(); }));
-    EXPECT_EQ(server.Log("/:/scrobble").size(), std::size_t(left)) << "each episode that was left";
 }
 
 TEST_F(PlayQueueableDataSourceTest, AddsEverythingInTheNameOfWhoChoseItThoughAnotherUserTakesOver) {

@@ -493,49 +493,17 @@ TEST_F(SectionPageTest, KnowsOnReturnWhatWasWatched) {
     EXPECT_TRUE(Shows("Nothing matches the filters")) << "the section still has items without the filter";
 }
 
-TEST_F(SectionPageTest, FiltersWhatTheUserHasMarked) {
-    Browse(0);
-    auto& filters = *Data().MediaFilters();
-    const int all = Count();
-    filters.ToggleFilter(filters.FindFilter("unwatched").get());
-    ASSERT_TRUE(Eventually([&] { return Count() < all && ItemAt(2); }));
-    const int unwatched = Count();
-    const QString next = ItemAt(2)->GetTitle();
-    auto& playQueue = *Data().property("playQueue").value<PlayQueueableDataSource*>();
-    playQueue.Selection().SelectRows(*Data().ItemList(), 0, 1);
-    playQueue.MarkSelectedItems(true);
-    EXPECT_TRUE(Eventually([&] { return Count() == unwatched - 2 && ItemAt(0) && ItemAt(0)->GetTitle() == next; }));
-}
-
-TEST_F(SectionPageTest, GoesOnAfterTheManyThatTheUserHasMarked) {
-    Browse(4);
-    auto& filters = *Data().MediaFilters();
-    const int all = Count();
-    filters.ToggleFilter(filters.FindFilter("unwatched").get());
-    ASSERT_TRUE(Eventually([&] { return Count() < all && ItemAt(50); }));
-    const int unwatched = Count();
-    const QString next = ItemAt(50)->GetTitle();
-    emit Page() -> scrollToRowRequested(40);
-    ASSERT_TRUE(Shows(next));
-    auto& playQueue = *Data().property("playQueue").value<PlayQueueableDataSource*>();
-    playQueue.Selection().SelectRows(*Data().ItemList(), 0, 49);
-    playQueue.MarkSelectedItems(true);
-    ASSERT_TRUE(Eventually([&] { return Count() == unwatched - 50; }));
-    EXPECT_EQ(ItemAt(0)->GetTitle(), next);
-    EXPECT_TRUE(Shows(next));
-}
-
-TEST_F(SectionPageTest, MarksNoPartOfALongListWhoseRestCannotBeLoaded) {
+TEST_F(SectionPageTest, PlaysNoPartOfALongListWhoseRestCannotBeLoaded) {
     Browse(4);
     auto& playQueue = *Data().property("playQueue").value<PlayQueueableDataSource*>();
     server.Disturb("/library/sections/5/all", [](HttpAnswer& answer) { answer.status = 500; });
     server.ClearLog();
     playQueue.Selection().SelectRows(*Data().ItemList(), 0, Count() - 1);
     EXPECT_FALSE(playQueue.Selection().IsEmpty());
-    playQueue.MarkSelectedItems(true);
+    playQueue.PlaySelectedItems();
     EXPECT_TRUE(Eventually([&] { return playQueue.Selection().IsEmpty(); }));
-    EXPECT_TRUE(Shows("Error downloading data from server")) << "the user learns why nothing was marked";
-    EXPECT_TRUE(server.Log("/:/scrobble").empty());
+    EXPECT_TRUE(Shows("Error downloading data from server")) << "the user learns why nothing plays";
+    EXPECT_TRUE(server.Log("POST /playQueues").empty());
 }
 
 TEST_F(SectionPageTest, SelectsWhatALongListGetsMeanwhile) {

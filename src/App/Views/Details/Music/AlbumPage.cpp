@@ -22,9 +22,6 @@ void AlbumPage::PlayMusicVideo(TrackDataSource* track) {
 
 void AlbumPage::OpenTrackMenu(TrackDataSource* track, QPointF place) {
     auto commands = MakeItemMenu(*DataSource().PlayQueue(), *track, true);
-    // The commands below are about this track alone.
-    if (DataSource().PlayQueue()->Selection().Contains(*track))
-        return OpenFlyout(std::move(commands), {place, QSizeF()});
     const auto add = [&, group = commands.size()](const char* name, const QString& text, const char* glyph,
                                                   auto execute) {
         const auto command = Async::Make<Command>(name, text, glyph);
