@@ -1,8 +1,5 @@
 #include "PlayerSubscriptionManager.h"
 
-#include <Foundation/Lifetime/AppLifetimeStatus.h>
-#include <Foundation/Pages/ITimelineDataGenerator.h>
-#include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Devices/Addresses.h>
@@ -27,21 +24,8 @@ constexpr Log managerLog{"PlayerSubscriptionManager"};
 /// Players drop a subscription that was not renewed for 90 seconds.
 constexpr auto renewalTime = 30s;
 constexpr auto farewellTime = 1s;
-/// How often a lost player is asked whether it is back, and for how long. After that, the user has forgotten it.
-constexpr auto returnInterval = 5s;
-constexpr auto longestAbsence = 5min;
 
 QString NoLongerAvailable() { return PlayerSubscriptionManager::tr("The player is no longer available"); }
-
-/// Whether this device plays something itself, which would move to a player that is selected now.
-bool IsPlayingHere() {
-    auto* page = PageNavigation::Current();
-    auto* generator = dynamic_cast<ITimelineDataGenerator*>(page);
-    if (!generator) return false;
-    const auto music = generator->GetTimelineData(TimelineDataTarget::Controller).music;
-    const bool isPlayer = page->IsMediaPlayerPage() && !page->IsRemoteControlPage();
-    return isPlayer || (music && IsPlaying(music->playState.value_or(TimelineState::Stopped)));
-}
 
 }  // namespace
 
@@ -50,7 +34,6 @@ PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async
     Platform::Listen(&events, &EventManager::hasRemoteControllerChanged, this, [this](bool hasRemoteController) {
         if (hasRemoteController) LogExceptionIfFaulted(GiveWayAsync());
     });
-    Platform::Listen(&events, &EventManager::playRequested, this, [this] { return_.End(); });
     Platform::Listen(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
                      [this](const auto& device) {
                          // Ask for the present state: a player with a new address was unavailable for a moment.
@@ -65,7 +48,6 @@ PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async
     Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this,
                      [this](AccountChange change) {
                          if (!IsAnotherUser(change)) return;
-                         return_.End();
                          if (pending_) LogExceptionIfFaulted(DropAsync(pending_, Farewell::Sent, {}));
                          if (subscription_) LogExceptionIfFaulted(DropAsync(subscription_, Farewell::None, {}));
                      });
@@ -78,28 +60,16 @@ RemotePlayer PlayerSubscriptionManager::Player() const {
 // Changes of the selected player.
 
 Async::Task<> PlayerSubscriptionManager::SubscribeAsync(RemotePlayer player) {
-    return_.End();
-    auto turn = co_await lock_.Obtain();
-    if (subscription_ && Player()->id == player->id) co_return;
-    const SharedSubscription next = co_await RequestAsync(player);
-    co_await SelectAsync(next, std::move(turn));
-}
-
-Async::Task<PlayerSubscriptionManager::SharedSubscription> PlayerSubscriptionManager::RequestAsync(
-    RemotePlayer player) {
-    const auto next = std::make_shared<Subscription>(CreateRemoteControlClient(player));
-    pending_ = next;
-    const auto answered = qScopeGuard([&] {
-        if (pending_ == next) pending_.reset();
-    });
-    co_await SendSubscribeAsync(next);
-    co_return next;
-}
-
-/// Keeps the turn of `lock_` until the change is complete.
-Async::Task<> PlayerSubscriptionManager::SelectAsync(SharedSubscription next, Async::Lock::Turn) {
+    const auto turn = co_await lock_.Obtain();
     const SharedSubscription previous = subscription_;
-    const RemotePlayer player = next->client->GetPlayer();
+    if (previous && previous->client->GetPlayer()->id == player->id) co_return;
+
+    const auto next = std::make_shared<Subscription>(CreateRemoteControlClient(player));
+    {
+        pending_ = next;
+        const auto answered = qScopeGuard([this] { pending_.reset(); });
+        co_await SendSubscribeAsync(next);
+    }
     subscription_ = next;
     farewell_ = {};
     LogExceptionIfFaulted(RenewAsync(next, renewal_.Begin()));
@@ -109,7 +79,6 @@ Async::Task<> PlayerSubscriptionManager::SelectAsync(SharedSubscription next, As
 }
 
 Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {
-    return_.End();
     if (subscription_) subscription_->selection.request_stop();
     const auto turn = co_await lock_.Obtain();
     co_await LeaveAsync(Farewell::Sent);
@@ -132,8 +101,7 @@ Async::Task<> PlayerSubscriptionManager::DisconnectAsync(TimelineDataContainer f
 /// arrive a little after it has become unavailable.
 Async::Task<> PlayerSubscriptionManager::LeaveDepartedAsync(SharedSubscription subscription) {
     co_await clock_.DelayAsync(farewellTime, Token());
-    if (subscription_ != subscription || !Player()->IsUnavailable()) co_return;
-    co_await DisconnectAsync();
+    if (subscription_ == subscription && Player()->IsUnavailable()) co_await DisconnectAsync();
 }
 
 bool PlayerSubscriptionManager::ContinuesPlaying(MediaType type) const {
@@ -164,36 +132,6 @@ Async::Task<> PlayerSubscriptionManager::LeaveAsync(Farewell farewell, QString r
     subscription_.reset();
     reasonOfLoss_ = std::move(reason);
     co_await events_.NotifySelectedPlayerChangedAsync(player, nullptr);
-}
-
-// The return of a player that was lost.
-
-/// Call this before the player is left.
-void PlayerSubscriptionManager::WaitForReturn() {
-    if (const RemotePlayer player = Player()) LogExceptionIfFaulted(RegainAsync(player->id, return_.Begin()));
-}
-
-Async::Task<> PlayerSubscriptionManager::RegainAsync(QString playerId, std::stop_token token) {
-    const auto end = clock_.Uptime() + longestAbsence;
-    while (clock_.Uptime() < end) {
-        co_await clock_.DelayAsync(returnInterval, token);
-        if (subscription_) co_return;
-        const RemotePlayer player = TavuServerManager::Current()->FindPlayer(playerId);
-        if (!player || AppLifetimeStatus::Current()->IsSuspending() || IsPlayingHere()) continue;
-        if (!player->IsAvailable() &&
-            !co_await player->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token))
-            continue;
-        try {
-            const SharedSubscription next = co_await RequestAsync(player);
-            next->hasReturned = true;
-            emit playerReturned();
-            auto turn = co_await lock_.Obtain(token);
-            if (!subscription_ && !IsPlayingHere()) LogExceptionIfFaulted(SelectAsync(next, std::move(turn)));
-            else if (!ListensTo(playerId)) co_await TryUnsubscribeAsync(next);
-            co_return;
-        } catch (const TavuException&) {  // already logged
-        }
-    }
 }
 
 // Requests to the player.
@@ -241,7 +179,6 @@ Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription sub
         managerLog.Warning("Unsubscribing from player {0} because subscribe failed with {1}",
                            subscription->client->GetPlayer()->name, GetTypesAndMessage());
         emit subscriptionFailed(std::current_exception());
-        const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
         LogExceptionIfFaulted(GiveUpAsync(failure, NoLongerAvailable()));
     }
 }

@@ -13,8 +13,7 @@ struct PlayerSubscriptionState;
 
 /// The player that this device controls, if any. Through a subscription, which is renewed every 30 seconds, that player
 /// sends timelines of what it plays to our listener. It is left when it does not answer a renewal, and when another
-/// device takes control of this one. When it answers again within five minutes, it is selected again, unless the user
-/// has chosen something else meanwhile. `EventManager::selectedPlayerChanged` announces each change. Main thread only.
+/// device takes control of this one. `EventManager::selectedPlayerChanged` announces each change. Main thread only.
 ///
 /// A change is complete when all deferrals of that signal are released, and the next change waits for that. So code
 /// that holds a deferral must not await another change.
@@ -28,8 +27,6 @@ public:
 
     /// Null while this device plays itself.
     RemotePlayer Player() const;
-    /// Whether the player was lost, and selected again when it answered. Nobody has asked for that.
-    bool HasReturned() const { return subscription_ && subscription_->hasReturned; }
 
     /// Selects this player instead of the present one. Fails with a `TavuException` when it does not answer; then
     /// everything stays as it was.
@@ -84,14 +81,11 @@ signals:
     void timelineReceived(const TavuNet::TimelineDataContainer& timelines);
     /// The player has not answered a renewal, and is about to be left.
     void subscriptionFailed(const std::exception_ptr& failure);
-    /// A lost player answers again, and is about to be selected. A question what to do without it closes.
-    void playerReturned();
 
 private:
     struct Subscription {
         std::shared_ptr<TavuNet::RemoteControlClient> client;
         qint64 commandId = 0;
-        bool hasReturned = false;
         std::shared_ptr<const TavuNet::TimelineDataContainer> lastTimeline = {};
         Volumes savedVolumes = {};
         std::stop_source selection = {};
@@ -101,10 +95,6 @@ private:
     /// Whether the player gets an unsubscribe request. One that does not answer drops the subscription by itself, and
     /// the user need not wait for the request to fail.
     enum class Farewell { Sent, None };
-    Async::Task<SharedSubscription> RequestAsync(RemotePlayer player);
-    Async::Task<> SelectAsync(SharedSubscription next, Async::Lock::Turn turn);
-    void WaitForReturn();
-    Async::Task<> RegainAsync(QString playerId, std::stop_token token);
     Async::Task<> LeaveDepartedAsync(SharedSubscription subscription);
     Async::Task<> DropAsync(SharedSubscription subscription, Farewell farewell, QString reason = {});
     Async::Task<> LeaveAsync(Farewell farewell, QString reason = {});
@@ -122,7 +112,6 @@ private:
     QString reasonOfLoss_;
     TavuNet::TimelineDataContainer farewell_;  ///< what continues on the last player
     Async::Latest renewal_{Token()};
-    Async::Latest return_{Token()};
 };
 
 /// The saved state of `PlayerSubscriptionManager`.

@@ -179,38 +179,6 @@ TEST_F(RemotePlayerTest, LeavesAPlayerThatDoesNotAnswerAnyMore) {
     EXPECT_EQ(players->ReasonOfLoss(), "The player is no longer available");
 }
 
-TEST_F(RemotePlayerTest, ReturnsToALostPlayerUnlessTheUserHasChosenSomethingElse) {
-    const auto isAsked = [&] {
-        den->ClearLog();
-        return Eventually([&] {
-            clock.Advance(100ms);
-            return !den->Log("/player/timeline/subscribe").empty();
-        });
-    };
-    const auto lose = [&] {
-        den->Disturb("/player/timeline/*", [](HttpAnswer& answer) { answer.status = 403; });  // asks who's watching
-        clock.Advance(30s);
-        ASSERT_TRUE(Eventually([&] { return !players->Player(); }));
-        EXPECT_TRUE(isAsked());
-        EXPECT_FALSE(players->Player());
-        den->EndDisturbances();
-    };
-    Await(players->SubscribeAsync(Known(*den)));
-    lose();
-    EXPECT_TRUE(Eventually([&] {
-        clock.Advance(100ms);
-        return players->Player() != nullptr;
-    }));
-
-    lose();
-    emit process.events.playRequested();
-    den->ClearLog();
-    clock.Advance(30s);
-    const StandIn::Player porch({.address = "127.0.0.8"}, "Porch");
-    Await(players->SubscribeAsync(Known(porch)));
-    EXPECT_TRUE(den->Log("/player/timeline/subscribe").empty());
-}
-
 TEST_F(RemotePlayerTest, FollowsAPlayerToAnotherAddress) {
     const auto player = Known(*den);
     player->Connections().front()->origin = ConnectionOrigin::Discovered;

@@ -7,7 +7,6 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/SelectedItem.h>
 #include <App/Pages/SuspendResumePage.h>
-#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -34,7 +33,7 @@ public:
     void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
                                  const EventManager::Player& newPlayer) override {
         SuspendResumePage<T>::OnSelectedPlayerChanged(oldPlayer, newPlayer);
-        if (newPlayer && !PlayerSubscriptionManager::Current()->HasReturned()) this->DataSource().MirrorDetails();
+        if (newPlayer) this->DataSource().MirrorDetails();
     }
 
 protected:

@@ -192,9 +192,7 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     if (playing.empty()) co_return LeaveRemoteControlPage(page);
     const QString reasonOfLoss = players.ReasonOfLoss();
     auto question = ResumePlaybackLocallyDialog(playing.back().queue->Type(), player->name, reasonOfLoss);
-    Async::Scope wait(page.PageScope().Token());
-    Platform::Listen(&players, &PlayerSubscriptionManager::playerReturned, wait.Context(), [&] { wait.EndAfter({}); });
-    question.token = wait.Token();
+    question.token = page.PageScope().Token();
     const auto answer = co_await Dialogs::AskAsync(question);
     if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
     if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return LeaveRemoteControlPage(page);

@@ -976,20 +976,6 @@ TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
     EXPECT_TRUE(Eventually([] { return here->sources.size() == 1; }));
 }
 
-TEST_F(PlayThereTest, APlayerThatReturnsClosesTheQuestionToGoOnHere) {
-    PlayAlbumThere();
-    ASSERT_TRUE(IsIdle());
-    den->Disturb("/player/timeline/*", [](HttpAnswer& answer) { answer.status = 403; });
-    program->clock.Advance(30s);
-    ASSERT_TRUE(Shows("Would you like to play the music on this device?"));
-    den->EndDisturbances();
-    program->clock.Advance(5s);
-    EXPECT_TRUE(Eventually([&] { return Players().Player() == player; }));
-    EXPECT_FALSE(IsShown("Would you like to play the music on this device?"));
-    EXPECT_TRUE(Eventually(IsMusicPlayingThere));
-    EXPECT_EQ(Count("stop"), 0);
-}
-
 TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
     program->clock.Stop();  // a player that answers late would be disconnected
     const auto sayGoodbye = [&](const QString& album, const char* music) {

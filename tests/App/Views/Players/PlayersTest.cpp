@@ -126,7 +126,7 @@ TEST_F(PlayersTest, AreToldWhenTheDeviceThatTheyControlGoes) {
     EXPECT_TRUE(phone.Log().back().body.contains(R"(disconnected="1")")) << phone.Log().back().body.constData();
 }
 
-TEST_F(PlayersTest, AreLostWithAWordOnAnyPageAndComeBack) {
+TEST_F(PlayersTest, AreLostWithAWordOnAnyPage) {
     auto& players = *PlayerSubscriptionManager::Current();
     player->playerCapabilities = PlayerProtocolCapability::Mirror;
     const auto isShownThere = [&](std::size_t times) {
@@ -140,18 +140,14 @@ TEST_F(PlayersTest, AreLostWithAWordOnAnyPageAndComeBack) {
     }));
     Await(players.SubscribeAsync(player));
     EXPECT_TRUE(isShownThere(1)) << "the user has chosen the player on the page of a film";
+    Await(dynamic_cast<PageBase&>(*PageNavigation::Current()).RefreshAsync());
+    EXPECT_TRUE(isShownThere(1)) << "a refresh changes no other screen";
     den.Disturb("/player/timeline/*", [](HttpAnswer& answer) { answer.status = 403; });
     program->clock.Advance(30s);
     EXPECT_TRUE(
         Shows("Disconnected from Den: The player is asking who’s watching. Choose a user there, then try "
               "again."));
     EXPECT_FALSE(Controlled());
-    den.EndDisturbances();
-    program->clock.Advance(5s);
-    EXPECT_TRUE(Eventually([] { return Controlled() != nullptr; }));
-    Await(dynamic_cast<PageBase&>(*PageNavigation::Current()).RefreshAsync());
-    EXPECT_TRUE(isShownThere(1)) << "a return by itself changes no screen, nor does a refresh";
-    Await(players.UnsubscribeAsync());
 }
 
 TEST_F(PlayersTest, CanBeChosenAgainAfterOneDidNotAnswer) {
