@@ -14,10 +14,8 @@
 #include <Foundation/Library/ItemActions.h>
 #include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
-#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
-#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -70,10 +68,9 @@ Queue FindEditedQueue(const PlayQueueManager& queues, std::optional<MediaType> t
     return nullptr;
 }
 
-Async::Task<bool> MayReplaceQueueAsync(PlayQueueManager* queues, std::optional<MediaType> type, std::stop_token token) {
-    // Photos may be shown on this device while a player is selected.
-    const RemotePlayer player = queues == RemotePlayQueueManager::Current() ? SelectedPlayer() : nullptr;
-    const Queue edited = FindEditedQueue(*queues, type, player != nullptr);
+Async::Task<bool> MayReplaceQueueAsync(std::optional<MediaType> type, std::stop_token token) {
+    const RemotePlayer player = SelectedPlayer();
+    const Queue edited = FindEditedQueue(*PlayQueueManager::Get(), type, player != nullptr);
     if (!edited) co_return true;
     const QString question =
         player ? QObject::tr("Clear the contents of the current Play Queue on %1 and play the selection instead?")
@@ -139,13 +136,12 @@ void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& pag
 }
 
 /// Null after a failure, of which the user has been told.
-Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, PlayQueueManager* queues, CreatePlayQueueParameters request,
-                                        std::stop_token token) {
+Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters request, std::stop_token token) {
     QString failure;
     std::exception_ptr cause;
     try {
         const ProgressBarScope busy(&page);
-        co_return co_await queues->CreatePlayQueueAsync(request);
+        co_return co_await PlayQueueManager::Get()->CreatePlayQueueAsync(request);
     } catch (const TavuException&) {
         cause = std::current_exception();
         if (IsOperationCanceledException(cause)) throw;
@@ -160,7 +156,7 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, PlayQueueManager* queues
     TestServerOf(client, page);
     const QString title = QObject::tr("Error creating a new Play Queue");
     if (!co_await TellOfFailureAsync(title, failure, IdOf(client), token)) co_return nullptr;
-    co_return co_await CreatePlayQueueAsync(page, queues, request, token);
+    co_return co_await CreatePlayQueueAsync(page, request, token);
 }
 
 /// A player page whose load failed cannot play something else: it asks whether to try again, and would then go on with
@@ -270,11 +266,10 @@ Async::Task<Time> FindResumeOffsetAsync(Item item, std::stop_token token) {
     co_return GetActualViewOffset(*item).value_or(0ms);
 }
 
-Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request,
-                                           PlayQueueManager* queues) {
+Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request) {
     const std::stop_token token = page.PageScope().Token();
-    if (!co_await MayReplaceQueueAsync(queues, request.QueueType(), token)) co_return nullptr;
-    co_return co_await CreatePlayQueueAsync(page, queues, request, token);
+    if (!co_await MayReplaceQueueAsync(request.QueueType(), token)) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, request, token);
 }
 
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
@@ -302,12 +297,6 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
         if (!*press) co_return false;
         request.end = press->Token();
     }
-    // Whoever only opens a photo sees it here when it would end a film or music there. The page makes its queue itself.
-    if (request.QueueType() == MediaType::Photo && request.selectedItem && WouldPhotoEndPlayback())
-        co_return co_await OpenInPlaceOfPlayerAsync(
-            page, NavigationPage::PhotoGalleryPage,
-            TavuItemPageNavigationParams{
-                .item = request.selectedItem, .origin = request.origin, .container = request.container});
     if (request.QueueType() == MediaType::Video) LoadVideoPlayer();
     const bool hasItems = request.container && !request.container->Children().empty();
     if (!hasItems && !request.playlist && request.directoryAddressToCreateFrom.isEmpty()) {
@@ -315,12 +304,12 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
                                        QObject::tr("The Play Queue does not contain any media"), request.end);
         co_return false;
     }
-    if (!co_await MayReplaceQueueAsync(PlayQueueManager::Get(), request.QueueType(), request.end)) co_return false;
+    if (!co_await MayReplaceQueueAsync(request.QueueType(), request.end)) co_return false;
     request.offset = co_await DetermineOffsetAsync(page, request.selectedItem, request.offset, request.end);
     request.mayPlay = [flags, token = request.end](const Queue& created) {
         return MayCastAsync(created, created->SelectedItem(), flags, token);
     };
-    const Queue queue = co_await CreatePlayQueueAsync(page, PlayQueueManager::Get(), request, request.end);
+    const Queue queue = co_await CreatePlayQueueAsync(page, request, request.end);
     if (!queue) co_return false;
     const PlayQueuePageNavigationParams start{
         .queue = queue, .playbackOrigin = request.origin, .viewOffset = request.offset};

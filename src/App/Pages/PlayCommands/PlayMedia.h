@@ -2,7 +2,7 @@
 
 #include <Async/Scope.h>
 #include <Foundation/Pages/NavigationPage.h>
-#include <Foundation/PlayQueues/PlayQueueManager.h>
+#include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 
 /// Everything between the press of a play button and the page that plays, including all questions. Each function
 /// returns whether something plays now. What was pressed last plays: a request replaces the one before, which may still
@@ -67,8 +67,7 @@ Async::Task<std::chrono::milliseconds> FindResumeOffsetAsync(PlayQueue::Item ite
 Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter);
 /// Only makes the queue, for a page that plays it itself. Null when the user keeps the present queue, or has been told
 /// of a failure.
-Async::Task<std::shared_ptr<PlayQueue>> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request,
-                                                                PlayQueueManager* queues = PlayQueueManager::Get());
+Async::Task<std::shared_ptr<PlayQueue>> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request);
 
 Async::Task<bool> PlaySingleVideoAsync(PageBase& page, PlayQueue::Item item,
                                        std::optional<std::chrono::milliseconds> offset, QString origin);

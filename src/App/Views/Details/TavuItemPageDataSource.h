@@ -54,8 +54,8 @@ public:
     WatchedStatusDataSource& WatchedStatus() const { return *watchedStatus_; }
     PlayQueueableDataSource* PlayQueue() const { return playQueue_.get(); }
 
-    /// Also shows the item on the player that the user controls. Only for what the user does: a page that refreshes must
-    /// not change the player's screen.
+    /// Also shows the item on the player that the user controls. Only for what the user does: a page that refreshes
+    /// must not change the player's screen.
     void MirrorDetails();
 
     void OnPropertiesChanged() override;

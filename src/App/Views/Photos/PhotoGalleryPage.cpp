@@ -14,7 +14,6 @@
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/Window/AutoHideCursor.h>
 #include <App/Window/WindowState.h>
-#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -39,18 +38,6 @@ PhotoGalleryPage::PhotoGalleryPage()
     Chrome().SetMenuState(PageChrome::MenuState::Hidden);
     Chrome().SetTitleBar(PageChrome::TitleBar::OnPage);
     if (remote_) connect(remote_.get(), &RemoteControlPhotoGalleryFacet::ended, this, &PhotoGalleryPage::GoBack);
-}
-
-void PhotoGalleryPage::CreateState(const QString& parameterKey) {
-    SuspendResumePage::CreateState(parameterKey);
-    DataSource().isOnlyHere = remote_ && !OpenedAddress().isEmpty() && WouldPhotoEndPlayback();
-    if (DataSource().isOnlyHere) remote_.reset();
-}
-
-bool PhotoGalleryPage::RestoreState(const SavedDictionary& state) {
-    if (!SuspendResumePage::RestoreState(state)) return false;
-    if (DataSource().isOnlyHere) remote_.reset();
-    return true;
 }
 
 MetricsRecord PhotoGalleryPage::GetMetricsPageProperties() const {

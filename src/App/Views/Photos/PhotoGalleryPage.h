@@ -14,8 +14,7 @@ class RemoteControlPhotoGalleryFacet;
 class RemotePlayback;
 
 /// Shows photos over the whole window, one at a time. A clip among them plays in place, on a video page of its own
-/// within this one. A page that opens while the user controls another player shows them on that player, too. But when
-/// the user only opens a photo, and that would end a film or music there, it appears here alone.
+/// within this one. A page that opens while the user controls another player shows them on that player, too.
 class PhotoGalleryPage : public SuspendResumePage<PhotoGalleryPageDataSource>, public IMediaTimelineDataGenerator {
     Q_OBJECT
     QML_ELEMENT
@@ -81,8 +80,6 @@ signals:
 
 protected:
     void RegisterPageScope(Async::Scope& scope) override;
-    void CreateState(const QString& parameterKey) override;
-    bool RestoreState(const TavuNet::SavedDictionary& state) override;
 
 private:
     Command* Players() const { return players_.get(); }
@@ -106,7 +103,7 @@ private:
     void GoOnWithMusic();
 
     const std::shared_ptr<Command> players_;
-    std::shared_ptr<RemoteControlPhotoGalleryFacet> remote_;
+    const std::shared_ptr<RemoteControlPhotoGalleryFacet> remote_;
     std::shared_ptr<PageFrame> videoFrame_;
     bool isMusicInterrupted_ = false;  ///< by a clip
     std::optional<DisplayActiveScope> display_;

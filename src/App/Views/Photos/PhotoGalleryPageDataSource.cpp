@@ -9,7 +9,6 @@
 #include <App/Window/StartMarks.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
-#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -72,14 +71,10 @@ std::optional<int> PhotoGalleryPageDataSource::SelectedId() const {
     return index_ < 0 ? std::nullopt : GetSelectedItem()->PlayQueueItemId();
 }
 
-PlayQueueManager* PhotoGalleryPageDataSource::Queues() const {
-    return isOnlyHere ? ApplicationPlayQueueManager::Current() : PlayQueueManager::Get();
-}
-
 Async::Task<> PhotoGalleryPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
     const Queue queue = co_await FindQueueAsync(parameter, token);
     if (!queue) co_return;
-    Queues()->SetCurrentPlayQueue(queue);
+    PlayQueueManager::Get()->SetCurrentPlayQueue(queue);
     Show(queue, FindSelected(*queue));
 }
 
@@ -125,13 +120,13 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::Creat
     const bool isSearch = !list->Children().empty() && list->Children().front()->Type() == TavuItemType::Hub;
     if (isSearch) list = co_await client->GetContainerAsync(item->Address(), token);
     const Queue queue = co_await CreateNewPlayQueueAsync(
-        *Page(), {.container = list, .selectedItem = item, .origin = "grid", .queueType = MediaType::Photo}, Queues());
+        *Page(), {.container = list, .selectedItem = item, .origin = "grid", .queueType = MediaType::Photo});
     if (!queue && Page()->IsInPage()) Page()->GoBack();  // the user kept the old queue, or was told what failed
     co_return queue;
 }
 
 Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::GetCurrentQueueAsync() {
-    auto* manager = Queues();
+    auto* manager = PlayQueueManager::Get();
     const Queue queue = manager->GetPlayQueue(MediaType::Photo);
     if (queue) co_return queue;
     co_return co_await manager->TryRefreshPlayQueueAsync(MediaType::Photo, Related::Exclude);
@@ -145,7 +140,6 @@ void PhotoGalleryPageDataSource::OnLoadedState() {
 
 bool PhotoGalleryPageDataSource::RestoreState(const State& state) {
     playbackOrigin_ = state.playbackOrigin;
-    isOnlyHere = state.isOnlyHere;
     return true;
 }
 
@@ -157,7 +151,7 @@ Async::Task<> PhotoGalleryPageDataSource::ResumeAsync(std::stop_token token) {
     const Queue queue = queue_ ? queue_ : co_await GetCurrentQueueAsync();
     Async::ThrowIfCanceled(token);
     if (!queue) co_return Page()->GoBack();
-    Queues()->SetCurrentPlayQueue(queue);
+    PlayQueueManager::Get()->SetCurrentPlayQueue(queue);
     if (!queue_) Show(queue, FindSelected(*queue));
     if (index_ >= 0) OnPhotoChanged();
 }
@@ -210,7 +204,7 @@ void PhotoGalleryPageDataSource::Select(int index) {
     distance_ += index - index_;
     Show(queue_, index);
     LogExceptionIfFaulted(LogWaitAsync(begin, wait_.Begin()));
-    if (const auto id = SelectedId()) Queues()->SetSelectedItem(MediaType::Photo, *id);
+    if (const auto id = SelectedId()) PlayQueueManager::Get()->SetSelectedItem(MediaType::Photo, *id);
     OnPhotoChanged();
 }
 
@@ -277,7 +271,8 @@ Async::Task<> PhotoGalleryPageDataSource::GoToFirstItemAsync(std::stop_token tok
     if (Count() < 2) co_return;
     const auto last = SelectedId();
     try {
-        const Queue queue = co_await Queues()->ResetPlayQueueToBeginningAsync(MediaType::Photo, Related::Exclude);
+        const Queue queue =
+            co_await PlayQueueManager::Get()->ResetPlayQueueToBeginningAsync(MediaType::Photo, Related::Exclude);
         if (token.stop_requested() || !queue || !queue->IsSameAs(*queue_) || SelectedId() != last) co_return;
         index_ = -1;
         queue_ = queue;
@@ -309,7 +304,7 @@ void PhotoGalleryPageDataSource::OnPhotoChanged() {
 Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token token) {
     if (isCentering_) co_return;
     const QScopedValueRollback centering(isCentering_, true);
-    const auto kept = Queues()->KeepAlive();  // at Tavu's end it would be deleted before the pages
+    const auto kept = PlayQueueManager::Get()->KeepAlive();  // at Tavu's end it would be deleted before the pages
     const auto hasMore = [this] {
         return queue_->IsOnServer() || (queue_->IsLocal() && queue_->ItemCount() > Count());
     };
@@ -334,7 +329,7 @@ Async::Task<> PhotoGalleryPageDataSource::TryReplaceLostQueueAsync(std::stop_tok
         if (!co_await PlayQueueManager::IsLostAsync(queue_, token)) co_return;
         auto request = GetRequestToRecreate(*queue_);
         request.end = token;
-        const Queue queue = co_await Queues()->CreatePlayQueueAsync(request);
+        const Queue queue = co_await PlayQueueManager::Get()->CreatePlayQueueAsync(request);
         centeredId_ = queue->SelectedItemId();
         const Item shown = queue->GetItem(KeyOf(GetSelectedItem()));  // the user may have moved on
         Show(queue, shown ? queue->GetIndexOfItem(*shown) : FindSelected(*queue));
@@ -348,8 +343,8 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::TryGe
                                                                                              std::stop_token token) {
     for (const char* consequence : {"retrying", "not retrying"}) {
         try {
-            co_return co_await Queues()->CenterPlayQueueAsync(MediaType::Photo, playQueueItemId, Related::Exclude,
-                                                              token);
+            co_return co_await PlayQueueManager::Get()->CenterPlayQueueAsync(MediaType::Photo, playQueueItemId,
+                                                                             Related::Exclude, token);
         } catch (const TavuException&) {
             const auto exception = std::current_exception();
             if (IsOperationCanceledException(exception)) throw;

@@ -13,12 +13,10 @@ namespace Tavu {
 
 struct PhotoGalleryPageState : PageDataSourceState {
     QString playbackOrigin;
-    bool isOnlyHere = false;
 
     void Members(TavuNet::Saved& saved) {
         PageDataSourceState::Members(saved);
         saved("PlaybackOrigin", playbackOrigin);
-        saved("IsOnlyHere", isOnlyHere);
     }
 };
 
@@ -59,7 +57,6 @@ public:
 
     bool isAttaching = false;      ///< another player shows the photos already
     std::optional<bool> isToPlay;  ///< whether a slideshow begins once the photos are shown, here or on another player
-    bool isOnlyHere = false;       ///< though another player is selected, which goes on with what it plays
 
     /// Null until a queue is loaded.
     const Queue& GetPlayQueue() const { return queue_; }
@@ -131,7 +128,7 @@ public:
     void OnNavigatedFrom(NavigationMode mode) override;
     void OnSaveState() override { time_.Save(); }
 
-    State SaveState() const { return {{}, playbackOrigin_, isOnlyHere}; }
+    State SaveState() const { return {{}, playbackOrigin_}; }
     /// The play queue manager keeps the queue itself.
     bool RestoreState(const State& state);
 
@@ -149,7 +146,6 @@ signals:
     void picturesChanged();
 
 private:
-    PlayQueueManager* Queues() const;
     bool Allows(TavuNet::PlayerControl control) const { return remote_ && remote_->controllable.testFlag(control); }
     int Count() const { return queue_ ? int(queue_->GetContainer()->Children().size()) : 0; }
     std::optional<int> SelectedId() const;

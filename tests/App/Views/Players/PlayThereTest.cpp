@@ -697,8 +697,7 @@ TEST_F(PlayThereTest, TheDesktopsButtonsAreForTheSongThatItShows) {
     ASSERT_TRUE(
         Eventually([] { return PageAs<MusicPlayerPage>() && PageAs<MusicPlayerPage>()->DataSource().CanSkipNext(); }));
     den->On("/player/playback/playMedia", HttpAnswer());  // the player accepts the photos, but goes on with the music
-    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/5/all?type=13"));
-    Await(PlayNewPlayQueueAsync(Page(), {.container = photos, .queueType = MediaType::Photo}));
+    Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
     ASSERT_TRUE(Eventually(
         [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
     emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Next);
@@ -1113,41 +1112,6 @@ TEST_F(PlayThereTest, MusicOfASlideShowGoesOnHereWhenThePlayerKeepsItsOwn) {
     EXPECT_EQ(Count("stop"), 0);
     end.request_stop();
     Await(AwaitAndIgnoreCancellation(run));
-}
-
-TEST_F(PlayThereTest, APhotoIsOpenedHereWhileMusicPlaysThere) {
-    const QString list = "/library/sections/5/all?type=13";
-    Await(Players().SubscribeAsync(player));
-    Play(AlbumOf("Night Bus"), 0);
-    ASSERT_TRUE(Eventually(IsMusicPlayingThere));
-    Play(list, 3, MediaType::Photo);
-    ASSERT_TRUE(Eventually(
-        [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
-    EXPECT_FALSE(Page().IsRemoteControlPage());
-    // The player reports that it shows no photos, which is no reason to forget these.
-    Await(Async::Emitted(&Players(), &PlayerSubscriptionManager::timelineReceived));
-    auto& data = PageAs<PhotoGalleryPage>()->DataSource();
-    const auto first = data.GetSelectedItem();
-    data.MoveNext();
-    EXPECT_NE(data.GetSelectedItem(), first);
-    EXPECT_EQ(Count("playMedia"), 1u);
-    EXPECT_TRUE(IsMusicPlayingThere());
-
-    QTest::keyClick(&Window(), Qt::Key_P, Qt::ControlModifier);
-    EXPECT_TRUE(Got("pause")) << "the phone rings";
-    EXPECT_TRUE(Eventually([] { return !IsMusicPlayingThere(); }));
-    QTest::keyClick(&Window(), Qt::Key_P, Qt::ControlModifier);
-    EXPECT_TRUE(Got("play"));
-    EXPECT_FALSE(data.IsPlaying());
-    for (const bool isPlaying : {true, false}) {
-        QTest::keyClick(&Window(), Qt::Key_P);
-        EXPECT_EQ(data.IsPlaying(), isPlaying) << "the slideshow has a key of its own";
-    }
-
-    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list));
-    Await(PlayNewPlayQueueAsync(Page(), {.container = photos, .queueType = MediaType::Photo}));
-    EXPECT_TRUE(Got("playMedia", 2)) << "a slideshow is meant for the player";
-    EXPECT_TRUE(Page().IsRemoteControlPage());
 }
 
 TEST_F(PlayThereTest, APhotoJoinsTheMusicOfAPlayerThatShowsPhotosMeanwhile) {
