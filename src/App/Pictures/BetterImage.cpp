@@ -104,9 +104,7 @@ void BetterImage::GiveUp() {
 
 void BetterImage::Show(const QImage& picture) {
     const bool wasOpened = IsOpened();
-    const QSize before = PixelSize();
     picture_ = picture;
-    if (before != PixelSize()) emit pixelSizeChanged();
     isNewForScreen_ = true;
     update();
     if (wasOpened != IsOpened()) {

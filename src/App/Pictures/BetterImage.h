@@ -32,8 +32,6 @@ class BetterImage : public QQuickItem, private PictureViewer {
     Q_PROPERTY(bool isOpened READ IsOpened NOTIFY isOpenedChanged)
     /// The aspect ratio of the loaded picture, width to height; 0 without one.
     Q_PROPERTY(qreal shape READ Shape NOTIFY isOpenedChanged)
-    /// The size of the loaded picture in pixels; empty without one.
-    Q_PROPERTY(QSize pixelSize READ PixelSize NOTIFY pixelSizeChanged)
     /// The picture of this source could not be loaded.
     Q_PROPERTY(bool hasFailed READ HasFailed NOTIFY hasFailedChanged)
 
@@ -47,14 +45,12 @@ public:
     void SetFadeDuration(int milliseconds);
     bool IsOpened() const { return !picture_.isNull(); }
     qreal Shape() const { return IsOpened() ? qreal(picture_.width()) / picture_.height() : 0; }
-    QSize PixelSize() const { return picture_.size(); }
     bool HasFailed() const { return hasFailed_; }
 
 signals:
     void sourceChanged();
     void lookChanged();
     void isOpenedChanged();
-    void pixelSizeChanged();
     void hasFailedChanged();
     void imageOpened();
 

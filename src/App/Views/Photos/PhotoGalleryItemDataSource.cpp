@@ -31,12 +31,6 @@ QString PhotoGalleryItemDataSource::Image() const {
     return client ? ToTranscodedImageSource(*client, media.front()->Parts().front()->Address()).Key() : QString();
 }
 
-int PhotoGalleryItemDataSource::Length() const {
-    if (IsVideo() || Item()->Media().empty()) return 0;
-    const TavuMedia& photo = *Item()->Media().front();
-    return std::max(photo.Get<int>("width"), photo.Get<int>("height"));
-}
-
 bool PhotoGalleryItemDataSource::IsOutOfReach() const {
     if (!hasFailed_ || !Item()->Client()) return false;
     const auto server = TavuServerManager::Current()->FindServer(TavuClient::FromItem(*Item())->DeviceId());

@@ -12,8 +12,6 @@ class PhotoGalleryItemDataSource : public Tavu::TavuItemDataSource {
     Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
     Q_PROPERTY(bool isVideo READ IsVideo NOTIFY propertiesChanged)
-    /// The longer side of the photo itself, in pixels; 0 when it is unknown. Servers may send an enlarged picture.
-    Q_PROPERTY(int length READ Length NOTIFY propertiesChanged)
     /// It is not known yet whether the picture comes from the server or from a synced copy.
     Q_PROPERTY(bool isLooking MEMBER isLooking_ NOTIFY propertiesChanged)
     /// Set by the photo's view: the picture is loaded, or loading it has failed.
@@ -31,7 +29,6 @@ public:
     /// The key of the photo, which the server scales, or of a clip's thumbnail. Empty when there is no file.
     QString Image() const;
     bool IsVideo() const { return Item()->IsVideoItem(); }
-    int Length() const;
     bool IsReady() const { return isReady_ && !isLooking_; }
     /// The picture is missing because its server is away.
     bool IsOutOfReach() const;

@@ -66,53 +66,40 @@ Flickable {
             SequentialAnimation { PauseAnimation { duration: 300 } NumberAnimation { duration: Theme.quick } }
         }
     }
-    Item {
-        id: whole
+    BetterImage {
+        id: picture
         width: view.contentWidth
         height: view.contentHeight
+        fixedSize: Qt.size(view.width, view.height)
+        isWhole: true
+        source: view.photo.image
+        fadeDuration: view.place ? 0 : Theme.calm      // the next photos load out of sight
+        Accessible.role: Accessible.Graphic
+        Accessible.name: view.photo.title
 
         WheelHandler {
             acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
             target: null
             onWheel: event => view.zoomTo(view.zoom * Math.pow(1.25, event.angleDelta.y / 120),
-                whole.mapToItem(view, event.x, event.y))
+                picture.mapToItem(view, event.x, event.y))
         }
         PinchHandler {
             property real before: 1
             target: null
             onActiveChanged: before = view.zoom
             onActiveScaleChanged: {
-                if (active) view.zoomTo(before * activeScale, whole.mapToItem(view, centroid.position))
+                if (active) view.zoomTo(before * activeScale, picture.mapToItem(view, centroid.position))
             }
         }
+
+        // The photo in high resolution, loaded only while it is zoomed: it may take 64 MB.
         BetterImage {
-            id: picture
-            // A tiny photo would be nothing but a blur in the size of the view, so it is enlarged to four times its size.
-            readonly property real received: Math.max(pixelSize.width, pixelSize.height)
-            readonly property real enlarged: view.photo.length ? Math.max(1, received / view.photo.length) : 1
-            readonly property real fullSize: Math.max(pixelSize.width / view.width, pixelSize.height / view.height) /
-                Screen.devicePixelRatio / enlarged
-            readonly property real share: isOpened ? Math.min(1, 4 * fullSize) : 1
-
-            anchors.centerIn: parent
-            width: parent.width * share
-            height: parent.height * share
-            fixedSize: Qt.size(view.width, view.height)
+            readonly property real edge: 4096 / Screen.devicePixelRatio
+            anchors.fill: parent
+            fixedSize: Qt.size(edge, edge)
             isWhole: true
-            source: view.photo.image
-            fadeDuration: view.place ? 0 : Theme.calm      // the next photos load out of sight
-            Accessible.role: Accessible.Graphic
-            Accessible.name: view.photo.title
-
-            // The photo in high resolution, loaded only while it is zoomed: it may take 64 MB.
-            BetterImage {
-                readonly property real edge: 4096 / Screen.devicePixelRatio
-                anchors.fill: parent
-                fixedSize: Qt.size(edge, edge)
-                isWhole: true
-                source: view.zoom > 1.5 && !view.place ? view.photo.image : ""
-                fadeDuration: Theme.calm
-            }
+            source: view.zoom > 1.5 && !view.place ? view.photo.image : ""
+            fadeDuration: Theme.calm
         }
     }
 }
