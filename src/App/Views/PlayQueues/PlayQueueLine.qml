@@ -43,7 +43,8 @@ ItemRow {
         glyph: "trash"
         text: line.list.isPlaylist ? qsTr("Remove from playlist") : qsTr("Remove from queue")
         visible: line.item.canEdit
-        onClicked: mouse => line.lines.removeAt(mapToItem(null, mouse.x, mouse.y), line.item)
+        onClicked: if (!line.lines.isClickAccidental) line.list.Delete(line.item)
+        onDoubleClicked: {}                            // counts as one click, or it would also remove the next item
     }
     MouseArea {
         id: handle

@@ -67,36 +67,19 @@ FocusScope {
         revealing.start()
     }
 
-    // No hand is quite still.
-    function isSamePlace(one: point, other: point): bool {
-        return Math.max(Math.abs(one.x - other.x), Math.abs(one.y - other.y)) <= 10
-    }
-    // Called for a click on a "Remove" button. The next item then moves below the pointer, so a second click, also a slow
-    // one, may still be meant for the first item. People who go on clicking remove one item after another.
-    function removeAt(place: point, item: NumberedEpisodeDataSource) {
-        if (isClickAccidental)
-            return
-        clicking.count = clicking.running && isSamePlace(place, clicking.place) ? clicking.count + 1 : 1
-        clicking.place = place
-        clicking.restart()
-        if (clicking.count !== 2) list.Delete(item)
-    }
-
     implicitHeight: tiles.height
 
-    Timer {
-        id: clicking
-        property int count: 0                  // of clicks at the same place, each soon after the one before
-        property point place
-        interval: 1000
-    }
     // Ignores a second click on the button that has opened the list: a "Remove" button may now be below the pointer.
     Timer { interval: 1000; running: box.isClickAccidental; onTriggered: box.isPointerDeliberate = true }
     HoverHandler {
         id: pointer
         property var origin: null
         onHoveredChanged: if (hovered && !origin) origin = Qt.point(point.scenePosition.x, point.scenePosition.y)
-        onPointChanged: if (origin && !box.isSamePlace(point.scenePosition, origin)) box.isPointerDeliberate = true
+        onPointChanged: {
+            const place = point.scenePosition
+            const way = origin ? Math.max(Math.abs(place.x - origin.x), Math.abs(place.y - origin.y)) : 0
+            if (way > 10) box.isPointerDeliberate = true                              // no hand is quite still
+        }
     }
 
     Timer {

@@ -564,24 +564,6 @@ TEST_F(PlayQueueLinesTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     EXPECT_EQ(Lines(List()), order.mid(1));
 }
 
-/// The next line moves below the pointer.
-TEST_F(PlayQueueLinesTest, LosesOneLineToTwoClicksAndMoreToThree) {
-    Queue(10);
-    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
-    const QPoint bin = BinOf(11);  // the list opens with row 10 in its middle
-    QTest::mouseMove(&Window(), bin + QPoint(0, 100));
-    const int count = List().Items().Count();
-    for (const int removed : {1, 1, 2, 3}) {
-        QTest::mouseMove(&Window(), bin);
-        QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin);
-        EXPECT_EQ(List().Items().Count(), count - removed);
-        Window().grabWindow();
-    }
-    const QPoint next(0, int(Line(11)->height()));
-    QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin + next);
-    EXPECT_EQ(List().Items().Count(), count - 4) << "the user has chosen another line";
-}
-
 /// It can be pressed until the next frame, as by a second press of Delete. Its menu then has no line any more.
 TEST_F(PlayQueueLinesTest, TakesNoOrderFromALineThatIsGone) {
     Queue();
