@@ -372,10 +372,6 @@ void PlayQueuePageDataSource::Play(Row* row) {
     });
 }
 
-void PlayQueuePageDataSource::PlayFromStart() {
-    if (!Items().IsEmpty()) Play(Items()[0].get());
-}
-
 Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
     auto* manager = PlayQueueManager::Get();
     const auto replaced = UntilNextPlayRequest();

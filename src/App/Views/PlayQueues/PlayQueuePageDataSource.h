@@ -66,7 +66,6 @@ public:
     void Load(NavigationParameter parameter);
     /// Plays the list from this item on.
     Q_INVOKABLE void Play(Tavu::NumberedEpisodeDataSource* row);
-    Q_INVOKABLE void PlayFromStart();
     /// Plays a playlist in random order, or shuffles the present queue.
     Q_INVOKABLE void Shuffle();
     Q_INVOKABLE void Delete(Tavu::NumberedEpisodeDataSource* row);

@@ -26,14 +26,6 @@ PopupFrame {
             text: qsTr("Shuffle")
             visible: frame.list.canShuffle
             onClicked: frame.list.Shuffle()
-        },
-        ActionButton {
-            id: play
-            glyph: "play-fill"
-            text: qsTr("Play")
-            highlighted: true
-            visible: frame.list.isPlaylist && frame.list.items.count > 0
-            onClicked: frame.list.PlayFromStart()
         }
     ]
 
@@ -52,10 +44,5 @@ PopupFrame {
         focus: true
         visible: !nothing.visible              // an empty list would keep the focus from the buttons
         Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
-        // Below the last item, "Delete playlist" would be the nearest button.
-        Keys.onDownPressed: event => {
-            event.accepted = play.visible && !(event.modifiers & ~Qt.KeypadModifier)
-            if (event.accepted) play.forceActiveFocus(Qt.OtherFocusReason)
-        }
     }
 }

@@ -176,7 +176,9 @@ TEST_F(PlayQueueLinesTest, IsEditedWithArrowsAndReturn) {
     Queue();
     OpenPage();
     edit(List());
-    edit(OpenPlaylist());
+    const PlayQueuePageDataSource& playlist = OpenPlaylist();
+    TakeFinishedPicture("playlist");  // while it still grows, its buttons are beside the first lines
+    edit(playlist);
 }
 
 /// The keyboard focus is on a row from the beginning, but whoever uses the pointer does not see it.
