@@ -9,10 +9,6 @@
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Library/PlayQueueClient.h>
 #include <Net/Model/ItemQueries.h>
-#include <Net/Tracing/Log.h>
-
-#include <map>
-#include <set>
 
 namespace Tavu {
 
@@ -73,80 +69,6 @@ Async::Task<> SelectItemAsync(Container queue, Item item, std::stop_token token)
         co_await GetDocumentOfAsync(item, item->Address(), token);  // fails when it has gone
 }
 
-/// Where each entry of a queue belongs when the queue is in the order of `chosen`, which may be songs as well as albums
-/// or artists. The songs of an album stay together, one disc after the other. Empty when the server has queued anything
-/// else.
-std::vector<std::size_t> FindPlaces(const TavuContainer::Items& entries, const TavuContainer::Items& chosen) {
-    std::map<QString, std::size_t> places, albums;
-    for (const Item& item : chosen) places.try_emplace(item->Get("ratingKey"), places.size());
-    std::vector<std::tuple<std::size_t, std::size_t, int, std::size_t>> keys;
-    for (const Item& entry : entries) {
-        const auto isChosen = [&](const char* name) { return places.contains(entry->Get(name)); };
-        const std::array names{"ratingKey", "parentRatingKey", "grandparentRatingKey"};
-        const auto name = std::ranges::find_if(names, isChosen);
-        if (name == names.end()) return {};
-        const auto album = albums.try_emplace(entry->Get("parentRatingKey"), albums.size()).first;
-        keys.emplace_back(places.at(entry->Get(*name)), album->second, entry->Get<int>("parentIndex"), keys.size());
-    }
-    std::ranges::sort(keys);
-    std::vector<std::size_t> result(keys.size());
-    for (std::size_t place = 0; place < keys.size(); ++place) result[std::get<3>(keys[place])] = place;
-    return result;
-}
-
-/// The longest sequence of places that are in ascending order already. Moving all others takes the fewest moves.
-std::set<std::size_t> FindLongestAscent(const std::vector<std::size_t>& places) {
-    std::vector<std::size_t> ends;  // of the ascents of each length, the lowest end
-    std::map<std::size_t, std::size_t> before;
-    for (const std::size_t place : places) {
-        const auto end = std::ranges::lower_bound(ends, place);
-        if (end != ends.begin()) before[place] = *(end - 1);
-        if (end == ends.end()) ends.push_back(place);
-        else *end = place;
-    }
-    std::set<std::size_t> ascent;
-    if (ends.empty()) return ascent;
-    for (auto place = ends.back(); ascent.insert(place).second && before.contains(place);) place = before[place];
-    return ascent;
-}
-
-/// Brings a new queue into the order in which the user sees the `chosen` items. The server has sorted them by their
-/// numbers alone, which mixes the discs of an album. Playback waits for this, so a long queue may stay partly unsorted.
-Async::Task<Container> ArrangeAsync(PlayQueueClient client, Container queue, TavuContainer::Items chosen,
-                                    std::stop_token token) {
-    constexpr auto longestWait = 3s;
-    const auto entries = queue->Children();
-    const auto queueId = queue->Get<std::optional<int>>("playQueueID");
-    if (!queueId || queue->Get<int>("playQueueTotalCount") > std::ssize(entries)) co_return queue;
-
-    const auto places = FindPlaces(entries, chosen);
-    const auto ascent = FindLongestAscent(places);
-    TavuContainer::Items arranged(places.size());
-    for (std::size_t i = 0; i < places.size(); ++i) arranged[places[i]] = entries[i];
-    const auto& clock = Async::Clock::Current();
-    const auto end = clock.Uptime() + longestWait;
-    std::optional<int> above;
-    try {
-        for (std::size_t place = 0; place < arranged.size() && clock.Uptime() < end; ++place) {
-            const int id = arranged[place]->Get<int>("playQueueItemID");
-            if (!ascent.contains(place)) {
-                const auto answer = co_await client.MovePlayQueueItemAsync(*queueId, id, above, token);
-                // The answer lacks what was requested with the queue, such as lyrics.
-                queue = MoveInLocalPlayQueue(*queue, id, above);
-                queue->Set("playQueueVersion", answer->Get("playQueueVersion"));
-            }
-            above = id;
-        }
-    } catch (const TavuException&) {
-        Async::ThrowIfCanceled(token);
-        Log("PlayQueueCreation").Failed("arranging PQ {0}", *queueId);
-    }
-    // Unless it was told otherwise, a server selects the first entry.
-    if (!entries.empty() && queue->Get("playQueueSelectedItemID") == entries.front()->Get("playQueueItemID"))
-        queue->Set("playQueueSelectedItemID", queue->Children().front()->Get("playQueueItemID"));
-    co_return queue;
-}
-
 /// Fails when the source was deleted, so that the user is told: servers make an empty queue of it.
 Async::Task<> ExpectSourceAsync(CreatePlayQueueParameters request, std::stop_token token) {
     if (request.playlist) {
@@ -204,8 +126,7 @@ Async::Task<Container> CreateOnServer(CreatePlayQueueParameters request, MediaTy
                                               containerType, {},        request.unwatched};
         for (const Item& child : children)
             if (const auto id = child->MetadataId()) subset.metadataIds << *id;
-        auto queue = co_await client.CreatePlayQueueFromLibrarySubsetAsync(type, order, subset, token);
-        if (!request.shuffle) queue = co_await ArrangeAsync(client, queue, children, token);
+        const auto queue = co_await client.CreatePlayQueueFromLibrarySubsetAsync(type, order, subset, token);
         if (request.selectedItem) co_await SelectItemAsync(queue, request.selectedItem, token);
         co_return queue;
     }

@@ -27,12 +27,13 @@ QString GetScopedAttribute(MetadataType type, const QString& name) {
     return QString::fromLatin1(EnumName(type)).toLower() + '.' + name;
 }
 
+/// Albums may have no number, so their titles keep their tracks together.
 QString GetDefaultSortString(MetadataType type) {
     switch (type) {
         case MetadataType::Show: return "show.titleSort,season.index,episode.index";
         case MetadataType::Season: return "season.index,episode.index";
-        case MetadataType::Artist: return "artist.titleSort,album.index,track.index";
-        case MetadataType::Album: return "album.index,track.index";
+        case MetadataType::Artist: return "artist.titleSort,album.index,album.titleSort,track.index";
+        case MetadataType::Album: return "album.index,album.titleSort,track.index";
         case MetadataType::Episode:
         case MetadataType::Track: return "index";
         default: return "titleSort";

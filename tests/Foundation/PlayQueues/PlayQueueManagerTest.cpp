@@ -230,56 +230,16 @@ TEST_F(PlayQueueManagerTest, DropsAnswersThatNobodyWaitsForAnyMore) {
     EXPECT_EQ(preferences->VideoPlayQueueServerUuid(), "") << "the next start does not play it for him either";
 }
 
-TEST_F(PlayQueueManagerTest, KeepsTheOrderInWhichTheUserSeesTheItems) {
+TEST_F(PlayQueueManagerTest, PlaysChosenAlbumsOneAfterTheOther) {
     Open(server);
-    const auto client = TavuClient::FromPrimaryServer();
-    const auto find = [](const TavuContainer& list, const QString& title) {
-        return *std::ranges::find(list.Children(), title, &TavuItem::GetTitle);
-    };
-    const auto artist = find(*Await(client->GetContainerAsync("/library/sections/3/all?type=8")), "Ines Varga");
-    const auto albums = Await(client->GetContainerAsync(artist->Address()));
-    const auto twoDiscs = Await(client->GetContainerAsync(find(*albums, "Low Tide Letters")->Address()));
-    const auto films = Await(client->GetContainerAsync("/library/sections/1/all"));
-    const auto choose = [](const TavuContainer& list, std::initializer_list<std::size_t> places) {
-        TavuContainer::Items items;
-        for (const std::size_t place : places) items.push_back(list.Children().at(place));
-        return std::make_shared<TavuContainer>(list, items);
-    };
-    const auto movesOf = [&](const Queue& queue) {
-        return server.Log(QStringLiteral("PUT /playQueues/%1/items/*/move").arg(*queue->Id())).size();
-    };
-
-    const struct {
-        const char* what;
-        std::shared_ptr<TavuContainer> chosen;
-        std::size_t moves;
-    } cases[] = {
-        {"two songs of each disc", choose(*twoDiscs, {0, 1, 6, 7}), 1},
-        {"all songs", choose(*twoDiscs, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9}), 4},
-        {"one disc", choose(*twoDiscs, {0, 1, 2}), 0},
-        {"moved by hand", choose(*twoDiscs, {2, 0, 1}), 1},
-        {"in reverse", choose(*films, {3, 2, 1, 0}), 3},
-    };
-    for (const auto& [what, chosen, moves] : cases) {
-        SCOPED_TRACE(what);
-        Queue queue = Await(queues->CreatePlayQueueAsync({.container = chosen, .createFromChildren = true}));
-        EXPECT_EQ(Titles(queue), Titles(*chosen));
-        EXPECT_EQ(Selected(queue), Titles(*chosen).front());
-        EXPECT_EQ(TitlesOnServer(queue), Titles(*chosen));
-        EXPECT_EQ(movesOf(queue), moves);
-
-        queue = Await(queues->CreatePlayQueueAsync(GetRequestToRecreate(*queue)));  // after the server has lost it
-        EXPECT_EQ(TitlesOnServer(queue), Titles(*chosen));
-    }
-
-    const auto album = choose(*albums, {0});
-    const Queue queue = Await(queues->CreatePlayQueueAsync({.container = album, .createFromChildren = true}));
-    EXPECT_EQ(TitlesOnServer(queue), Titles(*Await(client->GetContainerAsync(album->Children()[0]->Address()))));
-
-    server.On("PUT /playQueues/*/items/*/move", HttpAnswer{.status = 500});
-    const Queue unsorted =
-        Await(queues->CreatePlayQueueAsync({.container = cases[0].chosen, .createFromChildren = true}));
-    EXPECT_EQ(Titles(unsorted), TitlesOnServer(unsorted)) << "better than no music";
+    const auto all = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9"));
+    const TavuContainer::Items chosen(all->Children().begin(), all->Children().begin() + 3);
+    const Queue queue = Await(queues->CreatePlayQueueAsync(
+        {.container = std::make_shared<TavuContainer>(*all, chosen), .createFromChildren = true}));
+    QStringList albums;
+    for (const auto& song : queue->GetContainer()->Children())
+        if (const QString album = song->Get("parentTitle"); albums.isEmpty() || albums.back() != album) albums << album;
+    EXPECT_EQ(albums.size(), 3) << albums.join(", ").toStdString();
 }
 
 TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsWhoseQueueTheServerHasLost) {
