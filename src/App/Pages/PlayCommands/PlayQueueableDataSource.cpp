@@ -21,8 +21,6 @@
 
 #include <QScopeGuard>
 
-#include <map>
-
 namespace Tavu {
 
 using namespace TavuNet;
@@ -53,17 +51,6 @@ bool CanHoldPlayQueues(const Container& container) {
 }
 
 bool IsVideoOrMusic(std::optional<MediaType> type) { return type == MediaType::Video || type == MediaType::Music; }
-
-/// Only the items of `page` that the user has selected, in the order of the page. A long list is loaded in parts, and
-/// what is not in the first one keeps the order of the selection.
-Container SelectFrom(const TavuContainer& page, const TavuContainer::Items& selection) {
-    QHash<QString, std::size_t> places;
-    for (const Item& item : page.Children()) places.insert(item->Address(), places.size());
-    std::multimap<std::size_t, Item> sorted;
-    for (const Item& item : selection) sorted.emplace(places.value(item->Address(), page.Children().size()), item);
-    const auto items = std::views::values(sorted);
-    return std::make_shared<TavuContainer>(page, TavuContainer::Items{items.begin(), items.end()});
-}
 
 /// Replaces containers such as albums by the items in them, for a queue that this device makes.
 Async::Task<Container> ResolveAsync(Container container, std::stop_token token) {
@@ -274,7 +261,7 @@ Async::Task<> PlayQueueableDataSource::PlayQueueOfAsync(CreatePlayQueueParameter
 Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Container container, Items selection,
                                                                               std::stop_token press) {
     const bool hasSelection = !selection.empty();
-    if (hasSelection) container = SelectFrom(*container, selection);
+    if (hasSelection) container = std::make_shared<TavuContainer>(*container, selection);
 
     if (CanUseServerPlayQueue(*container)) {
         if (source_.ViewType() != LibraryViewType::Folder) co_return container;

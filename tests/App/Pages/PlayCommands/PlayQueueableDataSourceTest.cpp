@@ -91,7 +91,7 @@ TEST_F(PlayQueueableDataSourceTest, PlaysExactlyWhatIsChosen) {
     PageNavigation::Current()->GoBack();
     QStringList expected;
     for (const int row : {1, 4, 7}) expected << Data().Items()[row]->Title();
-    EXPECT_EQ(titles, expected) << "in the order of the page";
+    EXPECT_EQ(titles, expected);
     EXPECT_FALSE(List().HasSelectedItems()) << "the selection ends with the visit";
 }
 
