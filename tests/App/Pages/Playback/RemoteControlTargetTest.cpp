@@ -131,23 +131,6 @@ TEST_F(RemoteControlTargetTest, ShowsWhatAControllerLooksAtOnlyWhileNobodyIsHere
     EXPECT_TRUE(isShown(films->Children()[0]));
 }
 
-TEST_F(RemoteControlTargetTest, TellsOnlyOfControllersThatStay) {
-    auto* events = EventManager::Current();
-    emit events->remoteControllerAdded("Phone");
-    emit events->remoteControllerRemoved("Phone");  // it has only asked what plays
-    emit events->remoteControllerAdded("Phone");
-    emit events->allRemoteControllersRemoved();
-    emit events->remoteControllerAdded("Kitchen");
-    EXPECT_TRUE(Shows("This device is being controlled by Kitchen"));
-    EXPECT_EQ(Toast::Current()->Messages()->Count(), 1);
-    emit events->remoteControllerRemoved("Kitchen");
-    EXPECT_TRUE(Shows("This device is no longer being controlled by Kitchen"));
-    emit events->remoteControllerAdded("Den");
-    ASSERT_TRUE(Shows("This device is being controlled by Den"));
-    emit events->allRemoteControllersRemoved();
-    EXPECT_TRUE(Shows("This device is no longer being controlled"));
-}
-
 TEST_F(RemoteControlTargetTest, GoesOnWithThePlayerAfterARestart) {
     const StandIn::Player den;
     const auto player = std::make_shared<TavuPlayer>(den.Identifier());

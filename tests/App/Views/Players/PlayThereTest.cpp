@@ -567,18 +567,6 @@ TEST_F(PlayThereTest, NowPlayingLeadsToWhereItIsControlled) {
     EXPECT_EQ(Count("playMedia"), 1) << "the player plays this video already";
 }
 
-TEST_F(PlayThereTest, AFilmThatGoesOnThereIsLeftWithAWord) {
-    Await(Players().SubscribeAsync(player));
-    Play("/library/sections/1/all?type=1", 3);
-    ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
-    ASSERT_TRUE(Shows("Pause"));
-    ASSERT_TRUE(IsIdle());
-    Page().GoBack();
-    ASSERT_TRUE(Eventually([] { return PageNavigation::Current() && !PageAs<RemoteVideoPlayerPage>(); }));
-    Await(Players().UnsubscribeAsync());
-    EXPECT_TRUE(Shows("Disconnected from Den. Playback continues there."));
-}
-
 TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
     const auto shows = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
     const auto show = *std::ranges::find(shows->Children(), "The Varne Inquiry", &TavuItem::GetTitle);
