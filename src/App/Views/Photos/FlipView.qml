@@ -13,7 +13,6 @@ Item {
     property PhotoGalleryItemDataSource shown: null
 
     signal tapped
-    signal doubleTapped
 
     function find(photo: PhotoGalleryItemDataSource): PhotoView {
         for (let i = 0; i < photos.count; ++i)
@@ -77,10 +76,7 @@ Item {
         }
     }
 
-    TapHandler {
-        onSingleTapped: flip.tapped()
-        onDoubleTapped: flip.doubleTapped()
-    }
+    TapHandler { onTapped: flip.tapped() }
     DragHandler {
         acceptedDevices: PointerDevice.TouchScreen
         enabled: !(flip.find(flip.shown)?.isZoomed ?? false)

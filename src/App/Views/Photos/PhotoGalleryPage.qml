@@ -65,23 +65,13 @@ FocusScope {
         anchors.fill: parent
         dataSource: gallery.dataSource
         focus: true
-        onTapped: gallery.page.isInteractive ? hiding.start() : gallery.page.Interact()
-        onDoubleTapped: {
-            hiding.stop()
-            WindowState.ToggleFullScreenMode()
-        }
+        onTapped: gallery.page.isInteractive ? gallery.page.HideControls() : gallery.page.Interact()
         Keys.onLeftPressed: event => flick(false, event.isAutoRepeat)
         Keys.onRightPressed: event => flick(true, event.isAutoRepeat)
         Keys.onReturnPressed: event => { if (!event.isAutoRepeat) play.clicked() }
         Keys.onEnterPressed: event => { if (!event.isAutoRepeat) play.clicked() }
         Keys.onSpacePressed: event => { if (!event.isAutoRepeat) play.clicked() }
         Keys.onDownPressed: play.forceActiveFocus(Qt.TabFocusReason)
-    }
-    // Hides the controls once it is sure that no second click follows.
-    Timer {
-        id: hiding
-        interval: Application.styleHints.mouseDoubleClickInterval
-        onTriggered: gallery.page.HideControls()
     }
     PageMessage {
         anchors.centerIn: parent

@@ -654,30 +654,6 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForDialogs) {
     EXPECT_TRUE(IsAt("Home before dark"));
 }
 
-TEST_F(PhotoGalleryPageTest, ADoubleClickOnlyFillsTheScreen) {
-    OpenAlbum(1, "Pier");
-    const QPoint photo(Window().width() / 2, Window().height() / 2);
-    const auto isFullScreen = [&] { return Window().windowStates().testFlag(Qt::WindowFullScreen); };
-    program->clock.Stop();  // else the buttons go by themselves
-    Gallery()->Interact();
-    int changes = 0;
-    const QObject test;
-    QObject::connect(Gallery(), &PhotoGalleryPage::isInteractiveChanged, &test, [&] { ++changes; });
-    ASSERT_TRUE(Shows("Play slideshow"));
-    Window().grabWindow();
-    const auto* play = Find("Play slideshow");
-    const QPoint besideButton = play->mapToScene({play->width() + 6, play->height() / 2}).toPoint();
-    QTest::mouseDClick(&Window(), Qt::LeftButton, {}, besideButton);
-    EXPECT_FALSE(isFullScreen()) << "a press beside a button is not for the photo";
-    for (const bool isFilled : {true, false}) {
-        QTest::mouseDClick(&Window(), Qt::LeftButton, {}, photo);
-        EXPECT_TRUE(Eventually([&] { return isFullScreen() == isFilled; }));
-    }
-    QTest::mouseClick(&Window(), Qt::LeftButton, {}, photo);
-    EXPECT_TRUE(Eventually([] { return !Gallery()->IsInteractive(); }));
-    EXPECT_EQ(changes, 1) << "only a single click hides the buttons";
-}
-
 TEST_F(PhotoGalleryPageTest, BackLeadsToThePhotoThatWasSeenLast) {
     const auto sections = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections"));
     Await(Page().NavigateSafelyAsync(NavigationPage::PhotoSectionPage, sections->Children().at(4)));
