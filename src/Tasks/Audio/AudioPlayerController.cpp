@@ -394,17 +394,14 @@ void AudioPlayerController::OnStalled(std::stop_token token) {
     LogExceptionIfFaulted(*rescue_);
 }
 
-/// Goes on with the copy on this device, if there is one and the server is away or too slow. Without a copy, this waits
-/// for a server that has disappeared: the player would not notice its return for a minute.
+/// When the server has disappeared, goes on with the copy on this device. Without one, this waits for the server: the
+/// player would not notice its return for a minute.
 Async::Task<> AudioPlayerController::FindOtherSourceAsync(std::stop_token token) {
     const auto server = Server();
     if (!server || IsOnThisDevice(*current_->item)) co_return;
     reachability_->Doubt();  // also for the next song
     const auto copy = co_await TrackFinder::FindCopyAsync(*current_);
-    if (!copy && co_await server->IsReachableAsync(token)) co_return;
-    // At the start, the server may have to wake its disk first.
-    const bool isStarting = copy && player_->Status().state == AudioPlayerStatus::State::Opening;
-    if (isStarting && co_await reachability_->AnswersSoonAsync(server, token)) co_return;
+    if (co_await (copy ? reachability_->AnswersSoonAsync(server, token) : server->IsReachableAsync(token))) co_return;
     const AudioPlayerStatus status = player_->Status();
     if (IsWaiting(status)) LogExceptionIfFaulted(PlayTrackAsync(copy.value_or(*current_), status.position));
 }
