@@ -232,16 +232,6 @@ void ServerChoice::OpenClosedServer() {
     if (const auto* server = ClosedServer()) LogExceptionIfFaulted(TrySetPrimaryServerAsync(server->Shown()));
 }
 
-Async::Task<> ServerChoice::OfferClaimingAsync(std::stop_token token) {
-    const Server server = manager_.PrimaryServer();
-    if (!server || IsStandIn() || server->id == claimableServerId_) co_return;
-    if (!co_await CanClaimServerAsync(server, token) || server->id == claimableServerId_) co_return;
-    claimableServerId_ = server->id;
-    co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(token);
-    // Whoever just closes the question did not ask for it, and is not asked at every start.
-    if (co_await CanClaimServerAsync(server, token)) PutOffClaiming(*server);
-}
-
 Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
     const ProgressBarScope busy(dynamic_cast<IProgressBarControl*>(PageNavigation::Current()));
     const auto selection = selection_.Begin();
@@ -251,10 +241,8 @@ Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
 }
 
 Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
-    if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection)) {
-        claimableServerId_ = server->id;
+    if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection))
         co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
-    }
     // The server may have come back since its last test. Where a relay or the user's consent is missing, a test does
     // not help.
     if (!server->IsAvailable() && !IsNewRelayConnectionRequiredFor(*server) && !IsClosedByUser(*server))

@@ -5,7 +5,6 @@
 #include <App/Pages/ServerConsent.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Discovery/MyTavuDiscovery.h>
-#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
@@ -65,9 +64,6 @@ public:
     Async::Task<> AskToConnectAsync(Server server) override { return TrySetPrimaryServerAsync(std::move(server)); }
     /// Why a server cannot be used that was just asked: what its row in the list says, and whether it has refused us.
     QString ExplainFailure(const TavuNet::TavuServer& server) const;
-    /// Offers to claim the primary server if it has no owner. The only server of a household is never chosen from the
-    /// list, which offers that, too.
-    void OfferClaiming() { TavuNet::LogExceptionIfFaulted(OfferClaimingAsync(Token())); }
     /// Whether the user is on a page that would close if the primary server changed. Nothing asks for consent there.
     void SetPageOpen(bool isOpen);
     /// Shows this device until the chosen server is back.
@@ -91,7 +87,6 @@ private:
     }
     void OnPresentServerUsed();
     void TellOfStandIn(TavuNet::PrimaryServerChangeReason reason);
-    Async::Task<> OfferClaimingAsync(std::stop_token token);
     Async::Task<> AddServerAsync();
     Async::Task<> LookForServersAsync(std::stop_token token);
     /// Null keeps the present server.
@@ -106,7 +101,6 @@ private:
     Async::Latest selection_{Token()};
     QString selectedId_;  ///< the server of the last selection
     Server standIn_ = StandIn();
-    QString claimableServerId_;  ///< the last one that the user was asked about
 };
 
 }  // namespace Tavu

@@ -59,16 +59,6 @@ TEST_F(ServerClaiming, CanWait) {
     EXPECT_FALSE(CanClaim());
 }
 
-/// The usual new owner has one server, and never chooses it from a list.
-TEST_F(ServerClaiming, IsOfferedOnceForTheOnlyServer) {
-    Manager().RemoveServer(Manager().FindServer(attic.Identifier()));
-    ASSERT_TRUE(Manager().SetPrimaryServer(Cellar()));
-    LaunchShell();
-    ASSERT_TRUE(Shows("Cellar has no owner yet"));
-    QTest::keyClick(&Window(), Qt::Key_Escape);
-    EXPECT_TRUE(Eventually([&] { return !CanClaim(); })) << "not at the next start";
-}
-
 /// A server that Jane could claim, without a window.
 struct ClaimableServer : testing::Test {
     ClaimableServer() {
