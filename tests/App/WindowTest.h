@@ -22,7 +22,6 @@ public:
         for (const auto& server : TavuNet::TavuServerManager::Current()->AllServers())
             co_await server->TryTestConnectionsAsync(TavuNet::TestForce::Always,
                                                      TavuNet::TavuDevice::TestUntil::AllAreDone, {});
-        if (replacesLostServer) TavuNet::TavuServerManager::Current()->SelectBestPrimaryServer();
     }
     Async::Task<> LookForServersAsync() override { return RefreshAsync(); }
     Async::Task<> TryTestServerConnectionsAsync(std::stop_token) override { return RefreshAsync(); }
@@ -36,7 +35,6 @@ public:
     void Resume(std::stop_token) override {}
 
     std::optional<Async::Completion<>> search;  ///< for one that takes its time
-    bool replacesLostServer = false;            ///< as the real one does after each search
     TavuNet::AccountListState accountList = TavuNet::AccountListState::Loaded;
 };
 

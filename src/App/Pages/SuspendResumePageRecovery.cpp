@@ -5,12 +5,9 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
-#include <Async/Together.h>
 #include <Foundation/Pages/NavigateByItem.h>
-#include <Foundation/Servers/ServerFinder.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/Addresses.h>
-#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
@@ -26,8 +23,7 @@
 #include <QScopeGuard>
 
 // How `SuspendResumePageBase` reacts to errors. A page whose load failed loads again as soon as its server can be
-// reached, or when the user wants to. When the primary server stays away, the user is taken to the home page, which
-// shows another server if there is one.
+// reached, or when the user wants to. When the primary server stays away, the user is taken to the home page.
 
 using TavuNet::LogExceptionIfFaulted;
 using TavuNet::LogExceptionIfThrown;
@@ -212,8 +208,6 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     const Server lost = manager->PrimaryServer();
     if (lost && lost->IsAvailable() && co_await lost->IsReachableAsync(manager->AppLifetimeCancellationToken()))
         co_return;
-    // This page stays. The next one that the user opens, or the home page, shows the other server.
-    if (TavuNet::IsReplaceable(*manager)) co_return;
     ServerReturn back(lost, PageScope().Token());  // its token closes the dialogs when the server is back
     back.Ask(lost);
     const Server self = manager->SelfServer();

@@ -44,11 +44,4 @@ bool IsServerMissing(const TavuServerManager& manager) {
     return isAway(manager.PrimaryServer()) || isAway(FindAwaitedServer(manager));
 }
 
-bool IsReplaceable(const TavuServerManager& manager) {
-    const auto lost = manager.PrimaryServer();
-    return lost && !lost->IsAvailable() && std::ranges::any_of(manager.AllServers(), [](const auto& server) {
-               return !server->IsSelf() && JudgeAccess(*server) == ServerAccess::Open;
-           });
-}
-
 }  // namespace TavuNet

@@ -18,7 +18,4 @@ std::shared_ptr<TavuServer> FindAwaitedServer(const TavuServerManager& manager);
 /// Whether that server or the primary one cannot be reached.
 bool IsServerMissing(const TavuServerManager& manager);
 
-/// Whether the primary server is away while another one, not counting this device, could take its place.
-bool IsReplaceable(const TavuServerManager& manager);
-
 }  // namespace TavuNet

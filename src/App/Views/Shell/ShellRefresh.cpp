@@ -103,10 +103,14 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     Platform::Listen(
         &manager_, &TavuServerManager::primaryServerChanged, context,
         [this](const Server& previous, PrimaryServerChangeReason reason) { OnPrimaryServerChanged(previous, reason); });
-    Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, context,
-                     [this](const auto& device, const auto&, ConnectionState previous) {
-                         if (device->id == primaryServerId_) OnServerStateChanged(previous);
-                     });
+    Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
+        if (device->id != primaryServerId_) return;
+        const bool isOpeningRelay = relay_ && !relay_->opening.IsDone();  // says itself when that fails
+        if (step_ == Step::Restored && !isOpeningRelay) LogExceptionIfFaulted(WarnIfLostAsync(warning_.Begin()));
+        OpenRelay();
+        if (IsAtHome()) UpdateShellPageState();
+        CatchUp();
+    });
     Platform::Listen(&manager_, &TavuServerManager::stateChanged, context, [this] { OpenRelay(); });
     Platform::Listen(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
         if (!IsAnotherUser(change)) return;
@@ -160,15 +164,6 @@ Async::Task<> ShellRefresh::WarnIfLostAsync(std::stop_token token) {
     const Server server = manager_.PrimaryServer();
     if (step_ == Step::Restored && pageState_ != State::NoConnection && server && server->IsUnavailable())
         Toast::Show({.type = MessageType::Error, .content = servers_->ExplainFailure(*server)});
-}
-
-void ShellRefresh::OnServerStateChanged(ConnectionState previous) {
-    const bool isOpeningRelay = relay_ && !relay_->opening.IsDone();  // says itself when that fails
-    if (step_ == Step::Restored && !isOpeningRelay) LogExceptionIfFaulted(WarnIfLostAsync(warning_.Begin()));
-    OpenRelay();
-    if (IsAtHome()) UpdateShellPageState();
-    CatchUp();
-    if (previous == ConnectionState::Available) ReplaceLostServer();
 }
 
 void ShellRefresh::OnPrimaryServerChanged(const Server& previous, PrimaryServerChangeReason reason) {
@@ -349,7 +344,6 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
         co_await LoadContentAsync(reason, lifetime);
         missed_.end = false;
     }
-    if (!hasSearched) ReplaceLostServer();  // which may have been lost during this run
     if (reason != PageRefreshReason::FullRefresh || hasSearched) co_return;
     turn.reset();  // a refresh for the next user need not wait for that
     LogStep(reason, "refreshing devices at third attempt since we hadn't refreshed yet...");
@@ -466,15 +460,6 @@ void ShellRefresh::CatchUp() {
     LogExceptionIfFaulted(RefreshStateAsync(reason));
 }
 
-/// When the home page is of no use because its server is away, and there is another one: starts a run, which takes that
-/// one if the search has not found the lost server.
-bool ShellRefresh::ReplaceLostServer() {
-    const bool isOver = step_ == Step::Over || step_ == Step::Restored;
-    if (!isOver || !IsAtHome() || Lifetime().stop_requested() || !IsReplaceable(manager_)) return false;
-    LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
-    return true;
-}
-
 /// To be called whenever the last direct address may have failed, or the account service may have named a relay.
 void ShellRefresh::OpenRelay() {
     const Server server = manager_.PrimaryServer();
@@ -500,7 +485,7 @@ void ShellRefresh::OnPageChanged() {
     const bool isOver = step_ == Step::Over || step_ == Step::Restored;
     if (isOver && IsServerReachable() && menu_->IsOld()) LogExceptionIfFaulted(menu_->RefreshStateAsync(Lifetime()));
     auto* home = HomeOnShow();
-    if (!home || step_ == Step::None || step_ == Step::Server || IsSearching() || ReplaceLostServer()) return;
+    if (!home || step_ == Step::None || step_ == Step::Server || IsSearching()) return;
     if (std::exchange(missed_.home, false) || home->IsEmpty() || pageState_ != State::Normal)
         LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
 }

@@ -91,7 +91,6 @@ private:
     Async::Task<> WaitForServerAsync(Async::Task<> search, std::stop_token lifetime);
     Async::Task<> LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime);
     void CatchUp();
-    bool ReplaceLostServer();
     Async::Task<> LookForFirstLibraryAsync(std::stop_token token);
     Async::Task<> ResumeThisDeviceAsync(Server chosen, std::stop_token lifetime);
     void Resume();
@@ -103,7 +102,6 @@ private:
     template <class News>
     Async::Task<> ShowUsersAsync(Async::Task<News> news);
     Async::Task<> WarnIfLostAsync(std::stop_token token);
-    void OnServerStateChanged(TavuNet::ConnectionState previous);
     void OnPrimaryServerChanged(const Server& previous, TavuNet::PrimaryServerChangeReason reason);
     void ForgetUser();
     void ShowLibraryOfCameraUpload();

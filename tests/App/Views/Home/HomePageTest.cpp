@@ -527,50 +527,6 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
     EXPECT_TRUE(comesBack());
 }
 
-/// As after a start: whoever meets the loss sees the other server, and nobody else is disturbed.
-TEST_F(HomePage, ShowsAnotherServerWhileTheUsersIsAway) {
-    const StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
-    Await(OpenServerAsync(barn.Url().toString(), {}));
-    Open();
-    program->finder->replacesLostServer = true;
-    const auto attic = Manager().PrimaryServer();
-    const auto disturb = [&] { server->Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; }); };
-    const auto lose = [&] {
-        disturb();
-        attic->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
-    };
-    const auto isAt = [](NavigationPage page) { return PageNavigation::Current()->Kind() == page; };
-    const auto showsBarn = [&] {
-        return Eventually([&] {
-            return Manager().PrimaryServerId() == barn.Identifier() && isAt(NavigationPage::Home) &&
-                   IsShown("Continue watching");
-        });
-    };
-    const auto comeBack = [&] {
-        server->EndDisturbances();
-        attic->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Available);
-        ASSERT_TRUE(Eventually([&] { return Manager().PrimaryServer() == attic && IsShown("Continue watching"); }));
-        ASSERT_TRUE(Shows("Movies"));
-    };
-    lose();
-    EXPECT_TRUE(showsBarn()) << "on the home page";
-    comeBack();
-
-    disturb();
-    Press("Movies");
-    EXPECT_TRUE(showsBarn()) << "in place of a page that cannot be loaded";
-    comeBack();
-
-    Press("Movies");
-    ASSERT_TRUE(Shows("Dust Choir"));
-    lose();
-    Async::Home::Settle();
-    EXPECT_TRUE(isAt(NavigationPage::MovieSectionPage)) << "the user can go on reading";
-    EXPECT_FALSE(IsShown("Connection lost"));
-    PageNavigation::Current()->GoBack();
-    EXPECT_TRUE(showsBarn()) << "back on the home page";
-}
-
 TEST_F(HomePage, CallsNoServerBackThatWasNeverAway) {
     const StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
     const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
