@@ -15,8 +15,6 @@ public:
 
     /// No row has a tile.
     virtual bool IsEmpty() const = 0;
-    /// The server has answered, but has nothing yet.
-    virtual bool HasNothing() const = 0;
     /// Removes everything that was shown, and cancels requests whose answers would bring it back.
     virtual void Clear() = 0;
     /// The caller is about to refresh the page, which need not do so by itself any more when its server is back.

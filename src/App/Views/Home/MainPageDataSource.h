@@ -39,7 +39,8 @@ public:
     ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
     /// The server has yet to be found, or to answer: there are neither rows nor a message why there are none.
     bool IsLoading() const { return !container_ && !modelessMessage_; }
-    bool HasNothing() const override { return container_ && !modelessMessage_ && IsEmpty(); }
+    /// The server has answered, but has nothing yet.
+    bool HasNothing() const { return container_ && !modelessMessage_ && IsEmpty(); }
 
     bool IsEmpty() const override;
     void Clear() override;

@@ -76,7 +76,6 @@ Async::Task<bool> NavBarSectionsDataSource::TryLoadAsync(std::stop_token run) {
         const auto sections = co_await client->GetContainerAsync("/library/sections", run);
         RecreateLibrarySectionStaticContent();  // after this first answer it is known what the server can do
         Show(sections);
-        loaded_ = Async::Clock::Current().Uptime();
         co_return true;
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
@@ -132,8 +131,6 @@ bool NavBarSectionsDataSource::HasSection(const QString& key) const {
         return entry->Section() && entry->Section()->Get("key") == key;
     });
 }
-
-bool NavBarSectionsDataSource::IsOld() const { return !loaded_ || Async::Clock::Current().Uptime() - *loaded_ > 1min; }
 
 TavuContainerState NavBarSectionsDataSource::SaveSections() const {
     return library_.Get() ? ToState(*library_.Get()) : TavuContainerState();

@@ -89,8 +89,6 @@ public:
     bool HasSections() const;
     bool IsOfThisDevice() const;
     bool HasSection(const QString& key) const;
-    /// The server may have other sections by now. Those that were restored from the last run are always old.
-    bool IsOld() const;
     /// Removes the sections of the previous server or user at once, and cancels a request for them.
     void RemoveSections();
     // For the next start, which may have no network.
@@ -117,8 +115,7 @@ private:
     const std::shared_ptr<Sections> sections_ = Async::Make<Sections>();
     std::shared_ptr<LibrarySectionItem> selected_;
     LibrarySections library_;
-    std::optional<Async::Scope> run_;                  ///< the latest refresh
-    std::optional<std::chrono::milliseconds> loaded_;  ///< when that had its answer, in the clock's `Uptime`
+    std::optional<Async::Scope> run_;  ///< the latest refresh
 };
 
 }  // namespace Tavu

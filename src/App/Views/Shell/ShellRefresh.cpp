@@ -142,18 +142,6 @@ void ShellRefresh::Follow(Async::Scope& scope) {
         if (name == preferences.CameraUploadServerUuid.key || name == preferences.CameraUploadSectionId.key)
             ShowLibraryOfCameraUpload();
     });
-    LogExceptionIfFaulted(LookForFirstLibraryAsync(scope.Token()));
-}
-
-/// A new server is empty until somebody adds a library to it and its films are found. Nothing tells when.
-Async::Task<> ShellRefresh::LookForFirstLibraryAsync(std::stop_token token) {
-    while (true) {
-        co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(30), token);
-        auto* home = HomeOnShow();
-        if (!home || !home->HasNothing() || pageState_ != State::Normal || !IsServerReachable()) continue;
-        LogExceptionIfFaulted(menu_->RefreshStateAsync(token));
-        LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
-    }
 }
 
 /// Restored pages stay, since they are recent. Waits a little, because the server may answer in a moment, and longer
@@ -479,11 +467,9 @@ Async::Task<> ShellRefresh::OpenRelayAsync(Server server, std::stop_token lifeti
 }
 
 /// The home page may lack content, because the user was on another page during the last run, or the server was away. It
-/// is loaded now, unless a run is about to do that. The menu follows what others change in the server's libraries.
+/// is loaded now, unless a run is about to do that.
 void ShellRefresh::OnPageChanged() {
     servers_->SetPageOpen(!IsAtHome());
-    const bool isOver = step_ == Step::Over || step_ == Step::Restored;
-    if (isOver && IsServerReachable() && menu_->IsOld()) LogExceptionIfFaulted(menu_->RefreshStateAsync(Lifetime()));
     auto* home = HomeOnShow();
     if (!home || step_ == Step::None || step_ == Step::Server || IsSearching()) return;
     if (std::exchange(missed_.home, false) || home->IsEmpty() || pageState_ != State::Normal)

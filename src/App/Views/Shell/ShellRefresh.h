@@ -91,7 +91,6 @@ private:
     Async::Task<> WaitForServerAsync(Async::Task<> search, std::stop_token lifetime);
     Async::Task<> LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime);
     void CatchUp();
-    Async::Task<> LookForFirstLibraryAsync(std::stop_token token);
     Async::Task<> ResumeThisDeviceAsync(Server chosen, std::stop_token lifetime);
     void Resume();
     Async::Task<> RefreshHomeAsync(Server server, std::stop_token lifetime);

@@ -760,24 +760,9 @@ TEST_F(HomePage, HasWhatWasPlayedLastAfterARestart) {
     Open();
     Start();
     server->On("/hubs", HttpAnswer::Xml(snow));
-    server->On("/library/sections", HttpAnswer::Xml("<MediaContainer><Directory key='9' type='movie' title='Shorts'/>"
-                                                    "</MediaContainer>"));
     Await(program->process.RestoreAsync());
     ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
     EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
-    EXPECT_TRUE(Shows("Shorts")) << "the libraries may be others, too";
-}
-
-TEST_F(HomePage, HasTheFirstLibraryOfANewServerByItself) {
-    for (const char* list : {"/hubs", "/library/sections"})
-        server->Disturb(list, [](HttpAnswer& answer) { answer.body = "<MediaContainer/>"; });
-    Await(OpenServerAsync(server->Url().toString(), {}));
-    LaunchShell();
-    ASSERT_TRUE(Shows("Nothing here yet"));
-    server->EndDisturbances();
-    program->clock.Advance(30s);
-    EXPECT_TRUE(Shows("Continue watching"));
-    EXPECT_TRUE(Shows("Movies"));
 }
 
 TEST_F(HomePage, HasAMenuForFingers) {
