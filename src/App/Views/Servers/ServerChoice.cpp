@@ -101,10 +101,7 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
     : manager_(manager), servers_(Async::Make<TavuServerViewModelManager>(manager)) {
     Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this, &ServerChoice::primaryServerChanged);
     Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this,
-                     [this, last = manager.ChosenServer()](const Server&, PrimaryServerChangeReason reason) mutable {
-                         // The user's own server also takes over from a friend's, and was never away then.
-                         const Server chosen = manager_.ChosenServer();
-                         if (std::exchange(last, chosen) != chosen) standIn_ = nullptr;
+                     [this](const Server&, PrimaryServerChangeReason reason) {
                          TellOfStandIn(reason);
                          if (reason == PrimaryServerChangeReason::Picker) OnPresentServerUsed();
                      });
@@ -142,21 +139,16 @@ AccountListState ServerChoice::AccountList() const {
     return finder ? finder->AccountList() : AccountListState::Loaded;
 }
 
-/// Says that another server stands in for the chosen one, and when that one is back. Otherwise the user would wonder
-/// whose films these are.
-void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) {
-    const Server before = std::exchange(standIn_, StandIn()), chosen = manager_.ChosenServer();
-    if (!chosen) return;
-    if (reason == PrimaryServerChangeReason::Fallback && standIn_) {
-        const auto refusal = std::make_exception_ptr(TavuHttpException(403));
-        const QString cause = chosen->IsSelf() ? ExplainFailure(*chosen) : FailureText(refusal, chosen->name);
-        const QString text = HasRefused(*chosen)
-                                 ? cause + ' ' + tr("Showing %1.").arg(standIn_->name)
-                                 : tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn_->name);
-        Toast::Show({.content = text});
-    }
-    if (reason == PrimaryServerChangeReason::Startup && before && chosen == manager_.PrimaryServer())
-        Toast::Show({.content = tr("%1 is back. You can find %2 under “Servers”.").arg(chosen->name, before->name)});
+/// Says that another server stands in for the chosen one. Otherwise the user would wonder whose films these are. This
+/// device needs no explanation.
+void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) const {
+    const Server standIn = manager_.PrimaryServer(), chosen = manager_.ChosenServer();
+    if (reason != PrimaryServerChangeReason::Fallback || !IsStandIn() || standIn->IsSelf() || !chosen) return;
+    const auto refusal = std::make_exception_ptr(TavuHttpException(403));
+    const QString cause = chosen->IsSelf() ? ExplainFailure(*chosen) : FailureText(refusal, chosen->name);
+    Toast::Show({.content = HasRefused(*chosen)
+                                ? cause + ' ' + tr("Showing %1.").arg(standIn->name)
+                                : tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn->name)});
 }
 
 QString ServerChoice::ExplainFailure(const TavuServer& server) const {

@@ -81,12 +81,8 @@ signals:
     void isDiscoveryInProgressChanged();
 
 private:
-    /// The present server, if the user sees it in place of the chosen one; else null. This device needs no explanation.
-    Server StandIn() const {
-        return IsStandIn() && !manager_.PrimaryServer()->IsSelf() ? manager_.PrimaryServer() : nullptr;
-    }
     void OnPresentServerUsed();
-    void TellOfStandIn(TavuNet::PrimaryServerChangeReason reason);
+    void TellOfStandIn(TavuNet::PrimaryServerChangeReason reason) const;
     Async::Task<> AddServerAsync();
     Async::Task<> LookForServersAsync(std::stop_token token);
     /// Null keeps the present server.
@@ -100,7 +96,6 @@ private:
     bool isPageOpen_ = false;
     Async::Latest selection_{Token()};
     QString selectedId_;  ///< the server of the last selection
-    Server standIn_ = StandIn();
 };
 
 }  // namespace Tavu

@@ -516,7 +516,6 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
     barn.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Manager().PrimaryServer()->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
     EXPECT_TRUE(comesBack());
-    EXPECT_TRUE(Shows("Attic is back. You can find Barn under “Servers”."));
 
     lose();
     EXPECT_FALSE(IsShown("Browse this device")) << "nothing is synced to this device";
@@ -525,23 +524,6 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
     Press("Browse this device");
     EXPECT_TRUE(Shows("Attic will appear as soon as it’s available."));
     EXPECT_TRUE(comesBack());
-}
-
-TEST_F(HomePage, CallsNoServerBackThatWasNeverAway) {
-    const StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
-    const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
-    for (const auto* other : {&barn, &cabin}) Await(OpenServerAsync(other->Url().toString(), {}));
-    const auto own = Manager().PrimaryServer();
-    Open();
-    server->Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    Manager().PrimaryServer()->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
-    Manager().SetPrimaryServer(Manager().FindServer(barn.Identifier()), TavuNet::PrimaryServerChangeReason::Fallback,
-                               "stands in");
-    ASSERT_TRUE(Shows("Can’t reach Attic. Showing Barn until it’s back."));
-    Manager().SetPrimaryServer(own, TavuNet::PrimaryServerChangeReason::Startup, "the user's own server was found");
-    ASSERT_TRUE(Shows("Continue watching"));
-    Async::Home::Settle();
-    EXPECT_FALSE(IsShown("Cabin is back. You can find Barn under “Servers”."));
 }
 
 TEST_F(HomePage, SaysThatTheUsersServerHasRefusedAccess) {
