@@ -112,9 +112,6 @@ public:
     Connection MergePlayer(const TavuItem& element, const QString& originServerId);
     void AddConnection(const Connection& connection, const Device& device);
     void RemoveConnection(const Connection& connection);
-    /// Addresses that others typed in for this server: adults of the home, or anybody while nobody was signed in. Use
-    /// them only when the account service lists the server for the present user, who may have no right to it otherwise.
-    QList<QUrl> AddressesFromOthers(const QString& serverId) const;
     /// To be called for a merged connection that was new and was found in the network or the account.
     void NotifyConnectionDiscovered(const Connection& connection);
     /// To be called when the account service has listed the user's devices, or has failed to.

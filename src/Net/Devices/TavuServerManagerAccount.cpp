@@ -1,11 +1,7 @@
 #include "ServerManagerState.h"
 #include "TavuServerManagerEdit.h"
 
-#include <Net/Account/MyTavuSession.h>
-#include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/CrashReportHelper.h>
-
-#include <algorithm>
 
 namespace TavuNet {
 
@@ -23,16 +19,6 @@ void DescribeAccount(const MyTavuAccount& account) {
 /// True also for a user whose access token could not be read after the start.
 bool HasUser(const MyTavuAccount& account) {
     return account.IsSignedIn() || account.id != MyTavuAccount::InvalidUserId;
-}
-
-/// Whether the present user may trust an address that `user` typed in. Whoever is there may get the present user's
-/// token, so a child's word is not enough, nor a stranger's.
-bool IsTrusted(const MyTavuSession& session, qint64 user) {
-    const auto home = session.LastHomeUsers();
-    const auto isAdult = [&](const auto& item) {
-        return item->template Get<qint64>("id") == user && !item->GetBoolean("restricted");
-    };
-    return user == MyTavuAccount::InvalidUserId || (home && std::ranges::any_of(home->Children(), isAdult));
 }
 
 }  // namespace
@@ -60,13 +46,6 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
                                                       LastPrimaryServer{storedPrimaryServerId_, !isFirstToAnswer_});
     }
     myTavuAccount_ = account;
-    // The server that was in use while nobody was signed in stays, also when another user typed it in, who still has it
-    // saved. A new account has no tokens yet that anybody could be after.
-    if (!wasThere && isOther && !account.isRestricted && primaryServer_ && primaryServer_->IsAvailable())
-        for (const Connection& connection : primaryServer_->Connections())
-            if (connection->typedInBy && connection->typedInBy != MyTavuAccount::InvalidUserId &&
-                (change == AccountChange::Created || IsTrusted(*session_, *connection->typedInBy)))
-                connection->typedInBy = account.id;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
     if (isOther) {
         ForgetRefusals();
@@ -142,14 +121,6 @@ void TavuServerManager::BringTypedInServersBack() {
         }
         return user == present || user == nobody;
     });
-}
-
-QList<QUrl> TavuServerManager::AddressesFromOthers(const QString& serverId) const {
-    QList<QUrl> addresses;
-    for (const auto& [user, server] : serversOfAbsentUsers_)
-        if (server.id == serverId && IsTrusted(*session_, user))
-            for (const auto& connection : server.connections) addresses << QUrl(connection.address);
-    return addresses;
 }
 
 /// Servers in the network stay when the user signs out. Another user of the home, who may have fewer rights, keeps only

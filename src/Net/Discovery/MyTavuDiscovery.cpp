@@ -6,7 +6,6 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/Descriptions.h>
-#include <Net/Http/NetworkPlace.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Services/Timeouts.h>
 #include <Net/Tools/Cancellation.h>
@@ -226,27 +225,17 @@ void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::share
     if (accessToken.isEmpty() && ownership == ConnectionOwnership::Owned)
         accessToken = manager_.MyTavuAccount().accessToken;
 
-    QList<QUrl> addresses;
-    const auto merge = [&](const QUrl& address, TavuConnectionType type) {
-        addresses << address;
-        const auto connection = std::make_shared<TavuConnection>(address);
-        connection->accessToken = accessToken;
-        connection->discoverySequenceNumber = sequenceNumber;
-        connection->origin = ConnectionOrigin::MyTavu;
-        connection->ownership = ownership;
-        connection->type = type;
-        const auto merged = manager_.MergeConnection(device, connection);
-        if (merged) listed.emplace_back(merged, merged == connection);
-    };
-    for (const TavuNetworkConnection& way : element.NetworkConnections() | std::views::take(mostOfOneDevice))
-        for (const QUrl& address : GetNetworkConnectionUris(way))
-            merge(address, GetConnectionType(element, way, *device));
-    if (!std::dynamic_pointer_cast<TavuServer>(device)) return;
-    // The service may not know an address that works from here, such as that of a server in a container.
-    for (const QUrl& address : manager_.AddressesFromOthers(device->id)) {
-        const bool isAtHome = PlaceOf(address).value_or(NetworkPlace::Elsewhere) != NetworkPlace::Elsewhere;
-        if (!addresses.contains(address))
-            merge(address, isAtHome ? TavuConnectionType::Local : TavuConnectionType::Remote);
+    for (const TavuNetworkConnection& way : element.NetworkConnections() | std::views::take(mostOfOneDevice)) {
+        for (const QUrl& address : GetNetworkConnectionUris(way)) {
+            const auto connection = std::make_shared<TavuConnection>(address);
+            connection->accessToken = accessToken;
+            connection->discoverySequenceNumber = sequenceNumber;
+            connection->origin = ConnectionOrigin::MyTavu;
+            connection->ownership = ownership;
+            connection->type = GetConnectionType(element, way, *device);
+            const auto merged = manager_.MergeConnection(device, connection);
+            if (merged) listed.emplace_back(merged, merged == connection);
+        }
     }
 }
 

@@ -102,48 +102,6 @@ TEST_F(MyTavuSessionTest, FindsWhatAUserTypedInAsSoonAsHeIsBack) {
     EXPECT_TRUE(Find(shed)->IsAvailable());
 }
 
-/// As with a server in a container, whose address the account service does not know.
-TEST_F(MyTavuSessionTest, FindsAServerOfTheAccountWhereAnAdultOfTheHomeTypedItIn) {
-    const StandIn::MediaServer shed({.address = "127.0.0.5"}, {.name = "Shed"});
-    HttpServer liar({.address = "127.0.0.6"});
-    liar.On("/**", HttpAnswer::Xml("<MediaContainer machineIdentifier='" + attic.Identifier() + "' version='3.2.0'/>"));
-    service.List({.identifier = attic.Identifier(), .name = "Attic", .ways = {{QUrl("http://127.0.0.99:9")}}});
-    const auto typeIn = [&](const StandIn::MediaServer& server, const QUrl& address) {
-        manager.MergeConnection(std::make_shared<TavuServer>(server.Identifier()),
-                                std::make_shared<TavuConnection>(address));
-    };
-    SignIn("jane", "harbour");
-    ASSERT_TRUE(Discover());
-    EXPECT_FALSE(Find(attic)->IsAvailable());
-    typeIn(attic, attic.Url());
-    typeIn(shed, shed.Url());
-    for (const auto& [user, name] : {std::pair(1002, "tom-1"), {1003, "mia-1"}}) {
-        SwitchTo(1001);
-        SwitchTo(user);
-        attic.ClearLog();
-        for (int list = 0; list < 2; ++list) {
-            ASSERT_TRUE(Discover());
-            EXPECT_TRUE(Find(attic)->IsAvailable());
-            EXPECT_EQ(Find(attic)->Connections().size(), 2);
-        }
-        EXPECT_EQ(attic.Tokens(), Tokens({TokenOf(name, attic)}));
-        EXPECT_FALSE(Find(shed)) << "the account does not list it";
-    }
-
-    typeIn(attic, liar.Url());
-    SwitchTo(1001);
-    ASSERT_TRUE(Discover());
-    EXPECT_TRUE(Find(attic)->IsAvailable());
-    EXPECT_TRUE(liar.Log().empty()) << "a child could collect the tokens of the adults there";
-
-    SwitchTo(1003);
-    ASSERT_TRUE(Discover());
-    manager.RemoveServer(Find(attic));
-    service.Remove(attic.Identifier());
-    ASSERT_TRUE(Discover());
-    EXPECT_FALSE(Find(attic)) << "she has no right to it any more";
-}
-
 TEST_F(MyTavuSessionTest, GivesTheUsersTokenToHisOwnServersOnly) {
     service.Disturb("/tms/resources.xml", [](HttpAnswer& answer) { answer.body.replace("accessToken=", "noToken="); });
     SignIn("jane", "harbour");

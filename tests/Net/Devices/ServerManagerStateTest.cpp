@@ -164,51 +164,6 @@ TEST(ServerManagerState, KeepsWhatEachUserTypedIn) {
     }
 }
 
-TEST(ServerManagerState, LeavesTheServerInUseToWhoeverSignsIn) {
-    using enum AccountChange;
-    constexpr qint64 jane = 1001, lena = 2001, guest = 3001, child = 1004, nobody = MyTavuAccount::InvalidUserId;
-    const struct {
-        qint64 user;
-        AccountChange change;
-        QStringList seen;
-        QString used;
-    } visits[] = {
-        {.user = nobody, .change = SignedOut, .seen = {"barn", "cellar"}, .used = "cellar"},
-        {.user = lena, .change = Created, .seen = {"cellar"}},
-        {.user = nobody, .change = SignedOut, .seen = {"barn", "cellar"}, .used = "attic"},
-        {.user = guest, .change = SignedIn, .seen = {}},
-        {.user = nobody, .change = SignedOut, .seen = {"barn", "cellar"}, .used = "barn"},
-        {.user = child, .change = SignedIn, .seen = {}},
-        {.user = jane, .change = Switched, .seen = {"barn", "cellar"}, .used = "barn"},
-        {.user = guest, .change = Switched, .seen = {}},
-        {.user = nobody, .change = SignedOut, .seen = {"barn", "cellar"}, .used = "barn"},
-        {.user = lena, .change = SignedIn, .seen = {"cellar"}},  // who typed the barn in is a stranger to her
-    };
-    TavuServerManager home;
-    const auto add = [&](const QString& id, ConnectionOrigin origin) {
-        const auto way = Way(qPrintable("https://" + id + ".example"));
-        way->origin = origin;
-        home.MergeConnection(std::make_shared<TavuServer>(id), way);
-    };
-    home.SetMyTavuAccount({.accessToken = "token", .id = jane}, SignedIn);
-    for (const QString id : {"barn", "cellar"}) add(id, ConnectionOrigin::Manual);
-    int number = 0;
-    for (const auto& [user, change, seen, used] : visits) {
-        SCOPED_TRACE(testing::Message() << "visit " << ++number);
-        home.SetMyTavuAccount({.accessToken = user == nobody ? "" : "token", .id = user, .isRestricted = user == child},
-                              change);
-        QStringList known;
-        for (const auto& server : home.AllServers())
-            if (server->id != "attic") known << server->id;
-        known.sort();
-        EXPECT_EQ(known, seen);
-        if (used.isEmpty()) continue;
-        add("attic", ConnectionOrigin::Discovered);
-        home.FindServer(used)->ActiveConnection()->SetConnectionState(ConnectionState::Available);
-        EXPECT_TRUE(home.SetPrimaryServer(home.FindServer(used)));
-    }
-}
-
 TEST(ServerManagerState, KeepsWhatEachUserChoseInALibrary) {
     const MyTavuAccount jane{.accessToken = "jane-1", .id = 1001}, mia{.accessToken = "mia-1", .id = 1003};
     constexpr auto sorting = "LibrarySection:5f:SortField";
