@@ -191,19 +191,12 @@ void TavuPlayerState::Members(Saved& saved) {
     saved("ProtocolVersion", protocolVersion);
 }
 
-void LastPrimaryServer::Members(Saved& saved) {
-    saved("Id", id);
-    saved("IsChosen", isChosen);
-}
-
 void TavuServerManagerState::Members(Saved& saved) {
-    saved("FamilyServerId", familyServerId);
     saved("HomeUsers", homeUsers);
     saved("IsPrimaryServerChosen", isPrimaryServerChosen);
     saved("MyTavuAccount", myTavuAccount);
     saved("PlayerDiscoverySequenceNumber", playerDiscoverySequenceNumber);
     saved("Players", players);
-    saved("PrimaryServersOfAbsentUsers", primaryServersOfAbsentUsers);
     saved("ServerDiscoverySequenceNumber", serverDiscoverySequenceNumber);
     saved("Servers", servers);
     saved("ServersOfAbsentUsers", serversOfAbsentUsers);

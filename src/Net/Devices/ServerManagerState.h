@@ -62,23 +62,12 @@ struct TavuPlayerState : TavuDeviceState {
     void Members(Saved& saved);
 };
 
-/// The server that a user used last.
-struct LastPrimaryServer {
-    QString id;
-    bool isChosen = true;  ///< false when it was only found first
-
-    void Members(Saved& saved);
-};
-
 struct TavuServerManagerState {
-    QString familyServerId;                     ///< the server that was used last in the home, or by nobody signed in
     TavuContainerState homeUsers;               ///< used when the account service does not answer at the start
     std::optional<bool> isPrimaryServerChosen;  ///< false when it was only found first
     TavuNet::MyTavuAccount myTavuAccount;
     qint64 playerDiscoverySequenceNumber = 0;
     QList<TavuPlayerState> players;
-    /// The server that each user used last who is not signed in now, by user id.
-    std::vector<std::pair<qint64, LastPrimaryServer>> primaryServersOfAbsentUsers;
     qint64 serverDiscoverySequenceNumber = 0;
     QList<TavuServerState> servers;
     /// Servers that users of the home typed in who are not signed in now, by user id.

@@ -50,9 +50,9 @@ TavuServerManagerState TavuServerManager::GetPersistenceState() const {
     TavuServerManagerState state;
     state.myTavuAccount = myTavuAccount_;
     state.homeUsers = session_->SaveHomeUsers();
-    state.storedPrimaryServerId = LastPrimaryServerId();
-    state.primaryServersOfAbsentUsers = primaryServersOfAbsentUsers_;
-    state.familyServerId = familyServerId_;
+    // The next start must not wait for a chosen server that is gone for good.
+    const bool isGone = primaryServer_ && !primaryServer_->IsSelf() && !ChosenServer();
+    state.storedPrimaryServerId = isGone ? primaryServer_->id : storedPrimaryServerId_;
     if (isFirstToAnswer_) state.isPrimaryServerChosen = false;
     state.serverDiscoverySequenceNumber = serverDiscoverySequenceNumber_;
     state.playerDiscoverySequenceNumber = playerDiscoverySequenceNumber_;
@@ -71,11 +71,9 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     session_->RestoreHomeUsers(state.homeUsers);
     serverDiscoverySequenceNumber_ = state.serverDiscoverySequenceNumber;
     playerDiscoverySequenceNumber_ = state.playerDiscoverySequenceNumber;
-    primaryServersOfAbsentUsers_ = state.primaryServersOfAbsentUsers;
     // Set this before the server is restored, since a primary server needs the user's consent to plain http.
     if (!primaryServer_) {
-        familyServerId_ = state.familyServerId;
-        StorePrimaryServer(state.storedPrimaryServerId);
+        storedPrimaryServerId_ = state.storedPrimaryServerId;
         isFirstToAnswer_ = !state.isPrimaryServerChosen.value_or(true);
     }
     const auto restore = [&](const auto& saved, auto& devices) {

@@ -10,7 +10,6 @@ namespace TavuNet {
 
 class MyTavuSession;
 class TavuItem;
-struct LastPrimaryServer;
 struct TavuServerManagerState;
 struct TavuServerState;
 
@@ -196,9 +195,7 @@ private:
     void BringLibraryChoicesBack(TavuServer& server) const;
     void ForgetUser(AccountChange change);
     void ForgetRefusals();
-    void BringPrimaryServerBack(AccountChange change);
-    void StorePrimaryServer(const QString& id);
-    QString LastPrimaryServerId() const;
+    void ForgetPrimaryServer();
 
     template <class Kind>
     void AddDevice(QList<std::shared_ptr<Kind>>& devices, const std::shared_ptr<Kind>& device);
@@ -231,9 +228,7 @@ private:
     const std::shared_ptr<MyTavuSession> session_;
     std::weak_ptr<void> discovery_;
     std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< typed in, or with choices
-    std::vector<std::pair<qint64, LastPrimaryServer>> primaryServersOfAbsentUsers_;
-    /// Where new users begin: the server used last in the home, or while nobody was signed in.
-    QString familyServerId_;
+    QString primaryServerIdBeforeSignIn_;
     bool isPageOpen_ = false;
     bool isFirstToAnswer_ = false;  ///< nobody chose the stored primary server: it was found first
     qint64 serverDiscoverySequenceNumber_ = 0;

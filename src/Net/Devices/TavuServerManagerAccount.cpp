@@ -41,9 +41,6 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
         for (const Server& server : servers_)
             server->capabilities.setFlag(ConnectionCapability::AllowMediaDeletion, false);
         PutTypedInServersAside();
-        if (wasThere && !storedPrimaryServerId_.isEmpty())
-            primaryServersOfAbsentUsers_.emplace_back(myTavuAccount_.id,
-                                                      LastPrimaryServer{storedPrimaryServerId_, !isFirstToAnswer_});
     }
     myTavuAccount_ = account;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
@@ -51,8 +48,8 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
         ForgetRefusals();
         for (const Server& server : servers_) BringLibraryChoicesBack(*server);
         BringTypedInServersBack();
-        if (change != AccountChange::Created) BringPrimaryServerBack(change);
     }
+    if (change == AccountChange::SignedIn) ForgetPrimaryServer();
     DescribeAccount(account);
     edit.Tell([this, change] { emit myTavuAccountChanged(change); });
 }
@@ -134,6 +131,7 @@ void TavuServerManager::ForgetUser(AccountChange change) {
     forgetSuccess(servers_);
     forgetSuccess(players_);
 
+    const Server primary = primaryServer_;
     const bool isSwitch = change == AccountChange::Switched;
     CleanServerConnections(
         [&](const TavuConnection& connection) {
@@ -143,23 +141,16 @@ void TavuServerManager::ForgetUser(AccountChange change) {
         ObsoleteServers::Included);
     CleanPlayerConnections(
         [](const TavuConnection& connection) { return connection.origin == ConnectionOrigin::MyTavu; });
+    // A family mostly watches from one server, which will be found again.
+    if (isSwitch && primaryServer_ != primary)
+        SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "switched to another user of the home");
 }
 
-/// All users find the server again that they used last. Others begin with the family's until one of their own answers.
-/// Who has just signed in may have better ones: there the family's is only preferred among equals. While nobody is
-/// signed in, no server is more one's own than another, so the family's stays.
-void TavuServerManager::BringPrimaryServerBack(AccountChange change) {
-    LastPrimaryServer last{change == AccountChange::SignedIn ? QString() : familyServerId_, !HasUser(myTavuAccount_)};
-    std::erase_if(primaryServersOfAbsentUsers_, [&](const auto& entry) {
-        if (entry.first != myTavuAccount_.id) return false;
-        last = entry.second;
-        return true;
-    });
-    isFirstToAnswer_ = !last.isChosen;
-    StorePrimaryServer(last.id);
-    // A server in the network stays when the user signs out.
-    if (myTavuAccount_.IsSignedIn() && PrimaryServerId() != last.id)
-        SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "another user has signed in");
+/// The user may have better servers after signing in. Among equals, the previous one is preferred.
+void TavuServerManager::ForgetPrimaryServer() {
+    primaryServerIdBeforeSignIn_ = PrimaryServerId();
+    storedPrimaryServerId_.clear();
+    SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "signed in to the account service");
 }
 
 /// False when another user has signed in, so that the saved state is of no use.

@@ -3,7 +3,6 @@
 #include "Addresses.h"
 #include "TavuServerManager.h"
 
-#include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Log.h>
 
@@ -37,8 +36,6 @@ private:
     TavuServerManager& manager_;
     Async::Changes::Change change_{deviceChanges};
 };
-
-inline bool IsThisApplication(const QString& id) { return id == TavuDefaultHttpHeaders::Current().clientIdentifier; }
 
 inline std::shared_ptr<TavuDevice> DeviceOf(const std::shared_ptr<TavuConnection>& connection) {
     if (auto device = connection->Device()) return device;

@@ -1,6 +1,7 @@
 #include "ConnectionRules.h"
 #include "TavuServerManagerEdit.h"
 
+#include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/VersionParser.h>
@@ -12,6 +13,8 @@
 namespace TavuNet {
 
 namespace {
+
+bool IsThisApplication(const QString& id) { return id == TavuDefaultHttpHeaders::Current().clientIdentifier; }
 
 bool IsRelay(const TavuConnection& connection) { return connection.type == TavuConnectionType::Relay; }
 

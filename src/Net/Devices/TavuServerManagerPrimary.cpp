@@ -51,12 +51,11 @@ bool TavuServerManager::CanBePrimaryServer(const TavuServer& server) const {
 }
 
 /// The best server first: the user's own before those of others, full ones before small ones, and this device last.
-/// Among equals the family's server, then those at home, then those that the account service lists before those that
-/// were typed in, and then the one whose connections changed last.
+/// Among equals the primary one from before the sign-in, then the one whose connections changed last.
 PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) const {
     const auto rank = [&](const TavuServer& server) {
-        return std::tuple(OwnerOf(server), server.IsSecondary(), server.id != familyServerId_,
-                          !IsInLocalNetwork(server), WasTypedInByHand(server), LatestStateAge(server));
+        return std::tuple(OwnerOf(server), server.IsSecondary(), server.id != primaryServerIdBeforeSignIn_,
+                          LatestStateAge(server));
     };
     std::multimap<std::invoke_result_t<decltype(rank), const TavuServer&>, PrimaryServerFacts::Candidate> ranked;
     for (const Server& server : AllServers()) {
@@ -123,20 +122,6 @@ void TavuServerManager::SetPageOpen(bool isOpen) {
     ReviewPrimaryServer(PresentSearch());
 }
 
-void TavuServerManager::StorePrimaryServer(const QString& id) {
-    storedPrimaryServerId_ = id;
-    // A server outside the home is one user's choice. What is used while nobody is signed in is everybody's.
-    const Server server = FindServer(id);
-    const bool isForAll = (server && IsInLocalNetwork(*server)) || myTavuAccount_.id == MyTavuAccount::InvalidUserId;
-    if (isForAll && !id.isEmpty() && !IsThisApplication(id)) familyServerId_ = id;
-}
-
-/// The server to begin with the next time: nobody must wait for a chosen one that is gone for good.
-QString TavuServerManager::LastPrimaryServerId() const {
-    const bool isGone = primaryServer_ && !primaryServer_->IsSelf() && !ChosenServer();
-    return isGone ? primaryServer_->id : storedPrimaryServerId_;
-}
-
 bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChangeReason reason,
                                          const QString& reasonText) {
     if (server && !CanBePrimaryServer(*server)) {
@@ -153,7 +138,7 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
         if (reason == PrimaryServerChangeReason::Startup) DescribePrimaryServer(server.get());
         if (server && reason == PrimaryServerChangeReason::Picker && storedPrimaryServerId_ != server->id) {
             Edit edit(*this);
-            StorePrimaryServer(server->id);
+            storedPrimaryServerId_ = server->id;
             edit.HasChanged();
         }
         return true;
@@ -164,7 +149,7 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
         reason == PrimaryServerChangeReason::Fallback && (server == selfServer_ || !storedPrimaryServerId_.isEmpty());
     if (server && !isStandIn && storedPrimaryServerId_ != server->id) {
         isFirstToAnswer_ = reason == PrimaryServerChangeReason::Fallback;
-        StorePrimaryServer(server->id);
+        storedPrimaryServerId_ = server->id;
     }
     if (lifetime_.stop_requested()) return false;
     DescribePrimaryServer(server.get());

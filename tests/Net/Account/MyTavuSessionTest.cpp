@@ -149,14 +149,14 @@ TEST_F(MyTavuSessionTest, IsNotFloodedByAServerWithThousandsOfAddresses) {
     EXPECT_LE(Find(attic)->Connections().size(), 100);
 }
 
-TEST_F(MyTavuSessionTest, BeginsAtHomeForTheNextOfTheFamily) {
+TEST_F(MyTavuSessionTest, FindsThePrimaryServerAgainForTheNextOfTheFamily) {
     SignIn("jane", "harbour");
     Discover();
     ASSERT_TRUE(manager.SetPrimaryServer(Find(cabin)));
     SwitchTo(1003);
     EXPECT_EQ(manager.PrimaryServer(), nullptr);
     Discover();
-    EXPECT_EQ(manager.PrimaryServer(), Find(attic)) << "the cabin is not in the home";
+    EXPECT_EQ(manager.PrimaryServer(), Find(cabin));
 
     SignIn("tom", "lantern");
     EXPECT_EQ(manager.PrimaryServer(), nullptr);

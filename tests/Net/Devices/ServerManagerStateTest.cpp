@@ -1,8 +1,6 @@
-#include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/ServerManagerState.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Http/TavuDefaultHttpHeaders.h>
 
 #include <gtest/gtest.h>
 
@@ -198,83 +196,6 @@ TEST(ServerManagerState, KeepsWhatEachUserChoseInALibrary) {
         manager->SetMyTavuAccount(*user, AccountChange::SignedIn);
         EXPECT_EQ(manager->FindServer("attic")->CustomProperties().Get(sorting), choice);
     }
-}
-
-TEST(ServerManagerState, BringsAllUsersBackToTheirOwnServer) {
-    using enum AccountChange;
-    constexpr qint64 jane = 1001, tom = 1002, mia = 1003, max = 2001, nobody = MyTavuAccount::InvalidUserId;
-    constexpr auto thisDevice = "self";
-    const struct {
-        qint64 user;
-        AccountChange change;
-        QString sees, chooses;
-    } visits[] = {
-        // The cabin is not in the home, so whoever is new begins with the attic, whatever Jane chose.
-        {jane, SignedIn, "attic", "cabin"},
-        {tom, Switched, "attic", "cellar"},
-        {jane, Switched, "cabin", thisDevice},
-        {mia, Switched, "cellar", "attic"},  // the one at home that was used last
-        {jane, Switched, thisDevice, "cabin"},
-        {nobody, SignedOut, "attic", {}},
-        {max, SignedIn, "attic", "cabin"},
-        {tom, Switched, "cellar", thisDevice},
-        {mia, Switched, "attic", {}},
-        {tom, Switched, thisDevice, {}},
-        {jane, Switched, "cabin", {}},
-    };
-    TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = thisDevice});
-    SetSelfServerPort(32500);
-    for (const bool isRestarted : {false, true}) {
-        auto home = std::make_unique<TavuServerManager>();
-        int number = 0;
-        for (const auto& [user, change, sees, chooses] : visits) {
-            SCOPED_TRACE(testing::Message() << "visit " << ++number << (isRestarted ? ", with restarts" : ""));
-            const bool isSignedIn = user != nobody;
-            auto search = home->BeginServerDiscovery();
-            home->SetMyTavuAccount({.accessToken = isSignedIn ? "token" : "", .id = user}, change);
-            // What somebody typed in is there first. Nobody owns it.
-            for (const QString id : {"cellar", "cabin", "attic"}) {
-                const auto way = Way(qPrintable("https://" + id + ".example"));
-                if (id == "cellar") way->typedInBy = nobody;
-                else way->origin = ConnectionOrigin::MyTavu;
-                way->ownership = ConnectionOwnership::Owned;
-                const auto server = std::make_shared<TavuServer>(id);
-                server->isOnOurNetwork = id != "cabin";
-                home->MergeConnection(server, way);
-                home->FindServer(id)->ActiveConnection()->SetConnectionState(ConnectionState::Available);
-            }
-            search.reset();
-            EXPECT_EQ(home->PrimaryServerId(), sees);
-            if (!chooses.isEmpty()) EXPECT_TRUE(home->SetPrimaryServer(home->FindServer(chooses)));
-            if (!isRestarted) continue;
-            const QByteArray file = Write(home->GetPersistenceState());
-            home.reset();
-            home = std::make_unique<TavuServerManager>();
-            home->Restore(Read(file));
-        }
-    }
-    SetSelfServerPort({});
-}
-
-TEST(ServerManagerState, BringsUsersToTheirOwnServerAlsoWhenOthersWereThereMeanwhile) {
-    TavuServerManager home;
-    const auto find = [&](const QString& id, ConnectionOwnership ownership) {
-        const auto way = Way(qPrintable("https://" + id + ".example"));
-        way->origin = ConnectionOrigin::MyTavu;
-        way->ownership = ownership;
-        home.MergeConnection(std::make_shared<TavuServer>(id), way);
-        home.FindServer(id)->ActiveConnection()->SetConnectionState(ConnectionState::Available);
-        home.SelectBestPrimaryServer();
-        return home.PrimaryServerId();
-    };
-    home.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn);
-    EXPECT_EQ(find("barn", ConnectionOwnership::Shared), "barn") << "her own is off";
-    home.SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
-    EXPECT_EQ(find("barn", ConnectionOwnership::Shared), "barn");
-    home.SetPrimaryServer(home.FindServer("barn"));
-    home.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::Switched);
-    EXPECT_EQ(find("barn", ConnectionOwnership::Shared), "barn");
-    EXPECT_EQ(find("attic", ConnectionOwnership::Owned), "attic") << "she did not choose the other";
 }
 
 TEST(ServerManagerState, SkipsOnlyWhatItCannotRead) {

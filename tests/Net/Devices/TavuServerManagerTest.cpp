@@ -320,12 +320,6 @@ TEST_F(TavuServerManagerTest, TakesThisDeviceUntilThereIsAServer) {
     manager.SetPrimaryServer(manager.FindServer("self"));
     neighbour->SetConnectionState(ConnectionState::Available);
     EXPECT_EQ(choose(), "self") << "his choice";
-
-    manager.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::Restored);
-    manager.SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
-    const auto attic = Way("https://attic.example", ConnectionOrigin::MyTavu);
-    Merge("attic", attic);
-    EXPECT_EQ(choose(), "attic") << "and not that of the next user";
     SetSelfServerPort({});
 }
 
