@@ -7,15 +7,11 @@
 namespace TavuNet {
 
 bool IsCertificateInvalid(const TavuServer& server) {
-    const auto connections = server.Connections();
-    const auto isHttps = [](const auto& connection) { return IsHttpsScheme(connection->address); };
-    // At a plain address, a server that hangs looks like one that speaks only https. So its https addresses tell.
-    const bool hasHttps = std::ranges::any_of(connections, isHttps);
-    const auto isMistrusted = [&](const auto& connection) {
+    const auto isMistrusted = [](const auto& connection) {
         return connection->State() == ConnectionState::Unavailable &&
-               connection->WrongAnswer() == WrongAnswer::Insecure && (isHttps(connection) || !hasHttps);
+               connection->WrongAnswer() == WrongAnswer::Insecure;
     };
-    return JudgeAccess(server) == ServerAccess::Unreachable && std::ranges::any_of(connections, isMistrusted);
+    return JudgeAccess(server) == ServerAccess::Unreachable && std::ranges::any_of(server.Connections(), isMistrusted);
 }
 
 bool HasRefused(const TavuServer& server) {

@@ -150,20 +150,16 @@ struct ConnectionTests {
         co_return QString();
     }
 
-    /// Whether the device itself may be at a plain address that the user has not allowed. In another network somebody
-    /// else can have it. Without a token, this question does no harm.
-    static Async::Task<bool> MayBeAt(QString id, QUrl address, std::stop_token token) {
-        try {
-            const auto anybody = std::make_shared<TavuConnection>(address);
-            const auto answer =
-                co_await AskForIdentifier(TavuClient(anybody, Timeouts::TestLocalConnection), token);
-            co_return !answer || answer == id;
-        } catch (const TavuHttpException&) {  // a refusal or a problem does not tell who is there
-            co_return true;
-        } catch (const TavuException&) {
-            if (IsOperationCanceledException(std::current_exception())) throw;
-            co_return false;
-        }
+    /// Looks for a sign of life at a plain address that may not be used. The user can only be asked to allow plain http
+    /// when the server is not asleep, and speaks it.
+    static Async::Task<PortUse> FindUseOfForbidden(Connection connection, Device device, std::stop_token token) {
+        using enum PortUse;
+        if (JudgeUse(*device, *connection) != ConnectionUse::InsecureNotAllowed)
+            co_return device->isPresent ? PlainHttp : None;
+        const auto use = co_await FindPortUseAsync(connection->address, Timeouts::TestLocalConnection, token);
+        // Where there is an https address, its own test knows what is wrong.
+        const bool isKnownBetter = use == OnlyHttps && IsIdleFallback(*device, *connection);
+        co_return isKnownBetter ? None : use;
     }
 
     /// Another device has the address now, so the server is looked for at its others. `connection` may be a copy.
@@ -216,22 +212,13 @@ struct ConnectionTests {
             co_return nullptr;
         }
         if (device && IsForbidden(*device, *connection)) {
-            // The user can only be asked to allow plain http when the server is not asleep, and speaks it.
-            const bool mayBeAllowed = JudgeUse(*device, *connection) == ConnectionUse::InsecureNotAllowed;
-            auto use = mayBeAllowed
-                                 ? co_await FindPortUseAsync(connection->address, Timeouts::TestLocalConnection, token)
-                             : device->isPresent ? PortUse::PlainHttp
-                                                 : PortUse::None;
-            if (mayBeAllowed && use == PortUse::PlainHttp && !co_await MayBeAt(device->id, connection->address, token))
-                use = PortUse::None;
+            const auto use = co_await FindUseOfForbidden(connection, device, token);
             if (IsForbidden(*device, *connection)) {  // the user may have allowed it meanwhile
                 if (use == PortUse::PlainHttp) connection->SetConnectionState(ConnectionState::Unauthorized);
                 else
-                    // Where there is an https address, its own test knows what is wrong.
-                    connection->SetConnectionState(ConnectionState::Unavailable, nullptr,
-                                                   use == PortUse::OnlyHttps && !IsIdleFallback(*device, *connection)
-                                                       ? WrongAnswer::Insecure
-                                                       : WrongAnswer::None);
+                    connection->SetConnectionState(
+                        ConnectionState::Unavailable, nullptr,
+                        use == PortUse::OnlyHttps ? WrongAnswer::Insecure : WrongAnswer::None);
                 co_return nullptr;
             }
         }
