@@ -118,12 +118,6 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
     connect(this, &ServerChoice::isDiscoveryInProgressChanged, this, &ServerChoice::primaryServerChanged);
 }
 
-QString ServerChoice::PrimaryServerId() const {
-    const bool isLost = IsStandIn() && !manager_.PrimaryServer()->IsAvailable() && !isPageOpen_;
-    const auto* awaited = isLost ? AwaitedServer() : nullptr;
-    return awaited ? awaited->Id() : manager_.PrimaryServerId();
-}
-
 TavuServerViewModel* ServerChoice::ClosedServer() const {
     const Server server = manager_.ServerThatNeedsConsent();
     return server ? servers_->Find(server->id) : nullptr;
@@ -172,7 +166,6 @@ bool ServerChoice::CanBrowseThisDevice() const {
 }
 
 void ServerChoice::SetPageOpen(bool isOpen) {
-    isPageOpen_ = isOpen;
     manager_.SetPageOpen(isOpen);
     if (isOpen) OnPresentServerUsed();
     emit primaryServerChanged();  // `closedServer` may be another one

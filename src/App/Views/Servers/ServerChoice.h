@@ -31,9 +31,7 @@ public:
     explicit ServerChoice(TavuNet::TavuServerManager& manager);
 
     ListModel* ServerList() const { return servers_->KnownServerViewModels().get(); }
-    /// The server that the user sees. While its stand-in can't be used either, that is the user's choice, as on the
-    /// home page.
-    QString PrimaryServerId() const;
+    QString PrimaryServerId() const { return manager_.PrimaryServerId(); }
     /// Null while there is none.
     TavuServerViewModel* PrimaryServer() const { return servers_->Find(PrimaryServerId()); }
     /// The server that would be the primary one if the user allowed plain HTTP; null when there is none.
@@ -93,7 +91,6 @@ private:
 
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<TavuServerViewModelManager> servers_;
-    bool isPageOpen_ = false;
     Async::Latest selection_{Token()};
     QString selectedId_;  ///< the server of the last selection
 };

@@ -527,25 +527,17 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
 }
 
 TEST_F(HomePage, SaysThatTheUsersServerHasRefusedAccess) {
-    StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
+    const StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
     Await(OpenServerAsync(barn.Url().toString(), {}));
     Open();
     const auto attic = Manager().PrimaryServer();
-    const auto refuse = [](StandIn::MediaServer& refusing, const TavuNet::TavuServer& known) {
-        refusing.Disturb("/**", [](HttpAnswer& answer) { answer = {.status = 401}; });
-        known.ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable, nullptr,
-                                                     TavuNet::WrongAnswer::Refused);
-    };
-    refuse(*server, *attic);
+    server->Disturb("/**", [](HttpAnswer& answer) { answer = {.status = 401}; });
+    attic->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable, nullptr,
+                                                  TavuNet::WrongAnswer::Refused);
     EXPECT_TRUE(Eventually([&] {
         Manager().SelectBestPrimaryServer();  // as after a search for servers
         return IsShown("Attic refused access. Showing Barn.");
     }));
-    ASSERT_TRUE(Shows("Barn")) << "in the menu";
-    refuse(barn, *Manager().PrimaryServer());
-    ASSERT_TRUE(Shows("Attic refused access"));
-    program->clock.Advance(std::chrono::seconds(1));
-    EXPECT_TRUE(Eventually([&] { return IsShown("Attic") && !IsShown("Barn"); })) << "in the menu, too";
 }
 
 TEST_F(HomePage, LeadsBackToASectionWithoutAskingTheServer) {
