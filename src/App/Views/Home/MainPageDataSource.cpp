@@ -114,7 +114,7 @@ bool MainPageDataSource::CheckIfHubsAreSupported() {
     const auto server = TavuServerManager::Current()->PrimaryServer();
     const bool isSupported = server && IsSupported(*server, ConnectionCapability::Hubs);
     SetModelessMessage(
-        server && !server->IsSelf() && !isSupported
+        server && !isSupported
             ? Async::Make<ModelessMessageDataSource>(
                   MessageType::Information, tr("Select a library entry from the navigation menu to view content"))
             : nullptr);

@@ -65,7 +65,7 @@ protected:
 private:
     using Container = std::shared_ptr<TavuNet::TavuContainer>;
 
-    /// Shows a message when the server does not support them. For this device, the shell has one.
+    /// Shows a message when the server does not support them.
     bool CheckIfHubsAreSupported();
     Async::Task<> RefreshAsync(TavuNet::TavuClient::Pointer client, bool onlyTransient, std::stop_token run);
     void Show(const Container& container);

@@ -265,8 +265,9 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
             if (isMissing && servers_->ClosedServer()) return State::NoConnection;
             break;
     }
-    if (!server || !server->IsSelf()) return State::Normal;
-    return isDiskMissing || menu_->Libraries().Entries().IsEmpty() ? nothing : State::ThisDevice;
+    // This device acts as the server, and the menu has no libraries.
+    const bool isEmpty = server && server->IsSelf() && menu_->Libraries().Entries().IsEmpty();
+    return isEmpty || isDiskMissing ? nothing : State::Normal;
 }
 
 QString ShellRefresh::SyncOwner() const { return Preferences::Current()->SyncCurrentUsername(); }

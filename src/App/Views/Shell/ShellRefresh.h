@@ -33,7 +33,6 @@ public:
         NoContent,
         OthersContent,  ///< this device has synced media, but of another user
         NoDisk,         ///< the disk with the synced media is missing
-        ThisDevice,     ///< has libraries in the menu, but no rows for the home page
     };
     Q_ENUM(State)
 

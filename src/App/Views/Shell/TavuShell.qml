@@ -192,7 +192,7 @@ FocusScope {
             anchors { left: parent.left; right: parent.right; top: parent.top }
             running: shell.pageState === ShellRefresh.Loading || shell.pageState === ShellRefresh.Refreshing ||
                 (shell.chrome?.progressBar.isBusy ?? false)
-                || (warning.visible && !warning.hasLibraries && warning.isSearching)  // quiet with media to choose from
+                || (warning.visible && warning.isSearching)
         }
         LoadFailure {
             id: failure
@@ -206,10 +206,9 @@ FocusScope {
             readonly property ServerChoice servers: shell.dataSource.servers
             readonly property bool isSearching: shell.dataSource.refresh.isSearching || servers.isDiscoveryInProgress
             readonly property bool isDiskMissing: shell.pageState === ShellRefresh.NoDisk
-            readonly property bool hasLibraries: shell.pageState === ShellRefresh.ThisDevice
             readonly property bool isOthersContent: shell.pageState === ShellRefresh.OthersContent
             readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent || isOthersContent ||
-                isDiskMissing || hasLibraries
+                isDiskMissing
             readonly property string owner: shell.dataSource.refresh.syncOwner
             readonly property bool canSignIn: shell.dataSource.users.canSignIn && !shell.dataSource.users.isSignedIn
             // The server that would be shown here if it could be used.
@@ -238,13 +237,6 @@ FocusScope {
                 title: qsTr("The disk with your synced media is missing"),
                 text: qsTr("Connect the disk, and your media appears automatically."),
                 buttons: [choose]
-            } : hasLibraries ? {
-                glyph: "hdd-stack",
-                title: qsTr("Media on this device"),
-                text: servers.awaitedServer
-                    ? qsTr("%1 isn’t available right now. Choose a library from the menu.").arg(server.name)
-                    : qsTr("Choose a library from the menu."),
-                buttons: [choose, signIn]
             } : server?.hasRefused ? {
                 glyph: "exclamation-triangle",
                 title: qsTr("%1 refused access").arg(server.name),

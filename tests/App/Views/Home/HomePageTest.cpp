@@ -380,8 +380,7 @@ TEST_F(HomePage, DoesNotTakeLocalPhotosForAServer) {
     QTest::keyClick(&Window(), Qt::Key_Escape);
 
     Manager().SetPrimaryServer(Manager().SelfServer());
-    EXPECT_TRUE(Shows("Choose a library from the menu."));
-    EXPECT_TRUE(IsShown("Choose a server"));
+    EXPECT_TRUE(Shows("Select a library entry from the navigation menu to view content"));
     EXPECT_FALSE(IsShown("No server found")) << "the user has chosen this device";
 }
 
