@@ -34,6 +34,8 @@ using namespace TavuNet;
 
 namespace {
 
+using Server = std::shared_ptr<TavuServer>;
+
 constexpr Log logLog{"TavuShellDataSource"};  // the tag under which people look for these lines
 
 /// After an absence that is shorter than this, the account, the servers and the menu are up to date.
@@ -63,28 +65,18 @@ bool IsRelayUntried(const TavuServer& server) {
     return IsNewRelayConnectionRequiredFor(server) && std::ranges::any_of(server.Connections(), isUntried);
 }
 
-/// So far only servers of others have answered.
-bool IsOwnServerExpected(const TavuServerManager& manager) {
-    const auto isOwn = [&](ServerAccess access) {
-        return std::ranges::any_of(manager.AllServers(), [&](const auto& server) {
-            return IsOwnedOrInHome(server->Ownership()) && !server->IsSelf() && JudgeAccess(*server) == access;
-        });
-    };
-    return isOwn(ServerAccess::Untested) && !isOwn(ServerAccess::Open) && !isOwn(ServerAccess::NeedsRelay);
-}
-
-/// The server may become the primary one in a moment. One in the home network that has failed there is not expected to
-/// answer from elsewhere, though such a test takes longer.
-bool MayAppear(const TavuServer& server) {
+/// The server may become the primary one in a moment. A friend's that has yet to answer is not waited for, nor is one
+/// of the home network that has failed there: from elsewhere it hardly answers, though such a test takes longer.
+bool MayAppear(const Server& server) {
     const auto isUntestedHere = [](const auto& connection) {
         return connection->type == TavuConnectionType::Local && connection->State() == ConnectionState::Untested;
     };
-    switch (JudgeAccess(server)) {
+    switch (JudgeAccess(*server)) {
         case ServerAccess::Open:
-        case ServerAccess::NeedsRelay: return true;
+        case ServerAccess::NeedsRelay: return !server->IsSelf();
         case ServerAccess::Untested:
-            return IsOwnedOrInHome(server.Ownership()) &&
-                   (!IsInLocalNetwork(server) || std::ranges::any_of(server.Connections(), isUntestedHere));
+            return !server->IsShared() &&
+                   (!IsInLocalNetwork(*server) || std::ranges::any_of(server->Connections(), isUntestedHere));
         default: return false;
     }
 }
@@ -191,27 +183,14 @@ bool ShellRefresh::IsServerReachable() const {
 }
 
 bool ShellRefresh::IsServerLost() const {
-    // The account service may yet name a secure connection, unless it fails.
-    if (servers_->ClosedServer()) return servers_->IsListMissing();
-    const bool isAnyAwaited = FindAwaitedServer(manager_) != nullptr;
-    if (!isAnyAwaited && servers_->AccountList() == AccountListState::Awaited) return false;
-    const auto mayAppear = [isAnyAwaited](const Server& server) {
-        const bool isFirst = !isAnyAwaited && JudgeAccess(*server) == ServerAccess::Untested;
-        return !server->IsSelf() && (isFirst || MayAppear(*server));
-    };
-    return std::ranges::none_of(manager_.AllServers(), mayAppear);
+    if (!FindAwaitedServer(manager_) && servers_->AccountList() == AccountListState::Awaited) return false;
+    return std::ranges::none_of(manager_.AllServers(), MayAppear);
 }
 
 /// Until the account service has listed the servers of a user who is signed in, there may be a secure connection.
 bool ShellRefresh::IsConsentNeeded() const {
-    const auto* closed = manager_.PrimaryServer() ? nullptr : servers_->ClosedServer();
-    if (!closed) return false;
-    // If the service did not list an address that was typed in, the server would be open.
-    const auto isListed = [](const auto& connection) {
-        return connection->origin == ConnectionOrigin::MyTavu || connection->origin == ConnectionOrigin::Manual;
-    };
-    return servers_->AccountList() == AccountListState::Loaded ||
-           std::ranges::any_of(closed->Shown()->Connections(), isListed);
+    return !manager_.PrimaryServer() && servers_->ClosedServer() &&
+           servers_->AccountList() != AccountListState::Awaited;
 }
 
 /// Sign-in failed at the start. Ask for the PIN now: another person may be using the device.
@@ -414,10 +393,13 @@ Async::Task<> ShellRefresh::WaitForServerAsync(Async::Task<> search, std::stop_t
     Async::Scope wait(lifetime);  // ends the wait for news with this function
     co_await Async::First(news.Awaited(wait.Token()), search);
     Async::ThrowIfCanceled(lifetime);
-    const bool isOtherExpected = manager_.MyTavuAccount().IsSignedIn() && IsConsentNeeded();
-    if (!isFirstFound() && !isOtherExpected) co_return;
+    if (!isFirstFound()) co_return;
     // A better server may answer in this time. The user's own gets more of it, so that its relay can open.
-    for (int seconds = 0; seconds < 1 || (seconds < 4 && IsOwnServerExpected(manager_)); ++seconds)
+    const auto isOwnExpected = [this] {
+        const Server awaited = FindAwaitedServer(manager_);
+        return awaited && !awaited->IsShared() && JudgeAccess(*awaited) == ServerAccess::Untested;
+    };
+    for (int seconds = 0; seconds < 1 || (seconds < 4 && isOwnExpected()); ++seconds)
         co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), lifetime);
     if (isFirstFound()) manager_.SelectBestPrimaryServer(ServerSearch::None);
 }
