@@ -134,3 +134,19 @@ TEST_F(AddServerAddress, TakesTheSecureWayOnceTheAccountListsTheServer) {
     Await(manager.MergeConnection(attic, listed)->TryTestConnectionAsync(TestForce::WhenWorthwhile, {}));
     EXPECT_EQ(attic->ActiveConnection(), listed);
 }
+
+/// As with a server in a container: the account service lists only an address that leads nowhere from here.
+TEST_F(AddServerAddress, OpensAServerOfTheAccountThatLetsOnlyItsUsersIn) {
+    StandIn::MediaServer attic;
+    const QString port = QString::number(attic.Url().port());
+    attic.On("/", [id = attic.Identifier()](const HttpRequest& request) {
+        const bool isKnown = request.target.contains("Token=");
+        return HttpAnswer::Xml("<MediaContainer machineIdentifier='" + id + "'/>", isKnown ? 200 : 401);
+    });
+    EXPECT_EQ(Failure("127.0.0.2", port), "127.0.0.2 refused access. Sign in with the account that owns this server.");
+    const auto listed = std::make_shared<TavuConnection>(QUrl("http://127.0.0.2:9"));
+    listed->origin = ConnectionOrigin::MyTavu;
+    listed->accessToken = "jane-1@attic";
+    manager.MergeConnection(std::make_shared<TavuServer>(attic.Identifier()), listed);
+    EXPECT_TRUE(Add("127.0.0.2", port)->IsAvailable());
+}
