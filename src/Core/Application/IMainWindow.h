@@ -24,7 +24,7 @@ public:
     virtual Async::Task<> SaveSessionAsync() = 0;
 
     /// Does what the program was started for, once the user can see it: a link (see `LaunchArguments`), an action like
-    /// "action=recommendation", an item's page, or nothing in particular.
+    /// "action=recommendation", or nothing in particular.
     virtual void FollowArguments(const QString& arguments, Launch launch) = 0;
 
     virtual void BringToFront() = 0;

@@ -1,7 +1,6 @@
 #include "LiveTile.h"
 
 #include <Async/Together.h>
-#include <Foundation/PlayQueues/LaunchArguments.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/DownloadPicture.h>
 #include <Foundation/Requests/Timeouts.h>
@@ -35,9 +34,8 @@ using Item = std::shared_ptr<TavuItem>;
 struct Tile {
     QByteArray document;
     QByteArray picture;
-    QString arguments;
 
-    bool LooksLike(const Tile& other) const { return document == other.document && picture == other.picture; }
+    bool operator==(const Tile&) const = default;
 };
 
 Servers GetCandidateServers() {
@@ -145,23 +143,13 @@ QByteArray WriteDocument(const QString& title) {
 /// Instead of a photo, a server may send an error page, or an SVG, which could refer to files of this machine.
 bool IsPhoto(const QByteArray& file) { return file.startsWith("\xff\xd8\xff") || file.startsWith("\x89PNG\r\n"); }
 
-/// A click on the tile opens the page of the item. Empty for an item of the account, which has no such page.
-QString GetLaunchArguments(const TavuItem& item) {
-    const QString key = item.Get("ratingKey");
-    const auto client = TavuClient::FromItem(item);
-    if (key.isEmpty() || !TavuServerManager::Current()->FindServer(client->DeviceId())) return {};
-    return LaunchArguments{
-        .key = "/library/metadata/" + key, .shuffle = false, .primaryServerAddress = client->Address().toString()}
-        .ToPageArguments();
-}
-
 /// Downloads the picture, since the tile must not contain its address with the user's token. None when that fails.
-Async::Task<std::optional<Tile>> MakeTileAsync(QString title, QUrl picture, QString arguments, std::stop_token token) {
+Async::Task<std::optional<Tile>> MakeTileAsync(QString title, QUrl picture, std::stop_token token) {
     try {
         const QByteArray document = WriteDocument(title);
         const QByteArray photo = co_await DownloadPictureAsync(picture, token);
         if (!IsPhoto(photo)) throw TavuException("What the server sent is no picture");
-        co_return Tile{document, photo, arguments};
+        co_return Tile{document, photo};
     } catch (const std::exception&) {
         Async::ThrowIfCanceled(token);
         tileLog.Failed("creating a new TileNotification");
@@ -186,10 +174,9 @@ Async::Task<std::vector<Tile>> DrawTilesAsync(std::vector<Item> items, std::stop
         }
         if (!drawn.emplace(title, picture).second) continue;
         tileLog.Debug("Creating notification: {0} at {1} for item of type {2}", title, picture, EnumName(item->Type()));
-        const auto tile = co_await MakeTileAsync(title, picture, GetLaunchArguments(*item), token);
+        const auto tile = co_await MakeTileAsync(title, picture, token);
         if (!tile) ++failures;
-        else if (std::ranges::none_of(tiles, [&](const Tile& other) { return other.LooksLike(*tile); }))
-            tiles.push_back(*tile);
+        else if (std::ranges::find(tiles, *tile) == tiles.end()) tiles.push_back(*tile);
     }
     co_return tiles;
 }
@@ -224,8 +211,7 @@ Async::Task<> RefreshLiveTileAsync(std::stop_token token) {
     try {
         for (const Tile& tile : tiles) {
             Async::ThrowIfCanceled(token);
-            co_await Async::RunInBackground(
-                [updater, tile] { updater->Update(tile.document, tile.picture, tile.arguments); });
+            co_await Async::RunInBackground([updater, tile] { updater->Update(tile.document, tile.picture); });
         }
     } catch (const std::runtime_error&) {
         tileLog.Failed("updating live tile");

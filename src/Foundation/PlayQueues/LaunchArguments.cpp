@@ -38,8 +38,6 @@ LaunchArguments LaunchArguments::FromString(const QString& text) {
             .primaryServerAddress = query.Get(primaryServerAddressName)};
 }
 
-QString LaunchArguments::ToPageArguments() const { return "action=" + OpenItem + '&' + ToString().sliced(1); }
-
 QString LaunchArguments::ToLink() const {
     return linkScheme + "play" + QueryStringBuilder({{launchContextName, ToString()}}).ToString();
 }

@@ -21,11 +21,6 @@ struct LaunchArguments {
     /// Throws a `TavuException` when the offset is invalid.
     static LaunchArguments FromString(const QString& text);
 
-    /// The action that opens the page of the item instead of playing it.
-    static constexpr QLatin1StringView OpenItem{"openItem"};
-    /// "action=openItem&key=…", which `FromString` reads, too. It is no link, so no web page can use it.
-    QString ToPageArguments() const;
-
     /// "tavu:play?LaunchContext=…": opening it starts Tavu, or reaches the one that runs.
     QString ToLink() const;
     /// Whether the program was started with a link, valid or not.

@@ -19,7 +19,6 @@ using namespace std::chrono_literals;
 namespace {
 
 const QString documentName = QStringLiteral("tile.xml");
-const QString argumentsName = QStringLiteral("arguments");
 const QString unfinished = QStringLiteral(".new");  // hidden, so that it is not listed as a notification
 
 /// Its modification time is also the time when the tile was last cleared.
@@ -37,13 +36,11 @@ fs::path Native(const QFileInfo& file) { return QFile::encodeName(file.filePath(
 TileNotification Read(const QString& folder) {
     QFile file(folder + '/' + documentName);
     if (!file.open(QIODevice::ReadOnly)) return {};
-    QFile arguments(folder + '/' + argumentsName);  // missing when an earlier version of Tavu wrote the notification
-    const QString launch = arguments.open(QIODevice::ReadOnly) ? QString::fromUtf8(arguments.readAll()) : QString();
     // All bindings of a document show the same, so the first text is enough.
     QXmlStreamReader document(&file);
     while (!document.atEnd())
         if (document.readNextStartElement() && document.name() == QLatin1StringView("text"))
-            return {document.readElementText(), folder + '/' + TileUpdater::PictureName, launch};
+            return {document.readElementText(), folder + '/' + TileUpdater::PictureName};
     return {};
 }
 
@@ -58,7 +55,7 @@ TileUpdater::TileUpdater() {
         throw std::runtime_error(TileFolder().toStdString() + " cannot be written");
 }
 
-void TileUpdater::Update(const QByteArray& document, const QByteArray& picture, const QString& arguments) const {
+void TileUpdater::Update(const QByteArray& document, const QByteArray& picture) const {
     const auto lock = Lock();
     if (LastClear() != lastClear_) return;
     const QString name = QCryptographicHash::hash(document + picture, QCryptographicHash::Sha1).toHex();
@@ -67,7 +64,6 @@ void TileUpdater::Update(const QByteArray& document, const QByteArray& picture, 
     tile.mkpath(unfinished);
     WriteWholeFile(fresh.filePath(PictureName), picture);
     WriteWholeFile(fresh.filePath(documentName), document);
-    WriteWholeFile(fresh.filePath(argumentsName), arguments.toUtf8());
     QDir(tile.filePath(name)).removeRecursively();
     const QFileInfoList before = Notifications();
     if (!tile.rename(unfinished, name)) throw std::runtime_error(tile.filePath(name).toStdString() + " cannot be made");

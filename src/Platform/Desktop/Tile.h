@@ -20,10 +20,9 @@ public:
     /// Fails with a std::runtime_error when the tile's folder cannot be written.
     TileUpdater();
 
-    /// Adds a document with its picture; one that is there already becomes the newest. A click on it starts Tavu with
-    /// `arguments`. Does nothing when the tile has been cleared since this updater was made: it may belong to another
-    /// user by now. Fails with a std::runtime_error.
-    void Update(const QByteArray& document, const QByteArray& picture, const QString& arguments = {}) const;
+    /// Adds a document with its picture; one that is there already becomes the newest. Does nothing when the tile has
+    /// been cleared since this updater was made: it may belong to another user by now. Fails with a std::runtime_error.
+    void Update(const QByteArray& document, const QByteArray& picture) const;
 
     static void Clear();
 
@@ -33,8 +32,7 @@ private:
 
 struct TileNotification {
     QString title;
-    QString picture;    ///< path of its file
-    QString arguments;  ///< what Tavu is started with by a click
+    QString picture;  ///< path of its file
 
     bool operator==(const TileNotification&) const = default;
 };

@@ -1,6 +1,5 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/LiveTile/LiveTile.h>
-#include <Foundation/PlayQueues/LaunchArguments.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -47,9 +46,7 @@ QByteArray Video(const QByteArray& attributes) { return "<Video type=\"movie\" k
 
 TEST_F(LiveTileTest, ShowsFiveThingsWithPicturesOfItsOwn) {
     EXPECT_EQ(RefreshedTitles().size(), 5);
-    for (const auto& [title, picture, arguments] : Platform::ReadTile()) {
-        EXPECT_TRUE(LaunchArguments::FromString(arguments).key.startsWith("/library/metadata/")) << title.toStdString();
-        EXPECT_FALSE(arguments.contains("Token")) << arguments.toStdString();
+    for (const auto& [title, picture] : Platform::ReadTile()) {
         QFile image(picture), document(QFileInfo(picture).path() + "/tile.xml");
         ASSERT_TRUE(image.open(QIODevice::ReadOnly) && document.open(QIODevice::ReadOnly));
         EXPECT_TRUE(image.readAll().startsWith("\xff\xd8")) << title.toStdString();

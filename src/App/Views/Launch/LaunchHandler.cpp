@@ -13,7 +13,6 @@
 #include <App/Views/Playlists/RecommendedPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/Views/Status/StatusPage.h>
-#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Devices/UserToken.h>
@@ -78,8 +77,7 @@ void LaunchHandler::Follow(const QString& arguments, Launch launch) {
         }
     } else if (!arguments.isEmpty()) {
         const QString action = ParseQueryString(UnescapeDataString(arguments)).Get("action");
-        if (action == LaunchArguments::OpenItem) LogExceptionIfFaulted(OpenItemAsync(arguments, BeginRequest()));
-        else if (ToPivot(action, launch) || action == recommendation)
+        if (ToPivot(action, launch) || action == recommendation)
             LogExceptionIfFaulted(ActAsync(action, launch, BeginRequest()));
         else if (action.isEmpty()) RefuseToOpen(arguments);  // a file, for example
     } else if (launch == Launch::Again) {
@@ -130,24 +128,6 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
         page = co_await WaitForContentAsync(token);
     }
     LogExceptionIfFaulted(PlayNewPlayQueueAsync(*page, *media, PagePlayMediaFlag::FromOutside));
-}
-
-Async::Task<> LaunchHandler::OpenItemAsync(QString arguments, std::stop_token token) {
-    std::optional<ProgressBarScope> busy((co_await WaitForContentAsync(token))->ProgressBar());
-    const UserSession session;
-    PlayQueue::Item item;
-    QString failure;
-    try {
-        item = co_await LoadLinkedItemAsync(LaunchArguments::FromString(arguments), token);
-    } catch (const TavuException&) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = FailureText();
-        handlerLog.Failed("loading the item of a notification");
-    }
-    busy.reset();
-    if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure, token);
-    const auto page = co_await WaitForContentAsync(token);
-    if (item && !session.IsOver() && !page->IsVideoPlayerPage()) co_await NavigateByItemAsync(*page, item);
 }
 
 Async::Task<> LaunchHandler::ActAsync(QString action, Launch launch, std::stop_token token) {

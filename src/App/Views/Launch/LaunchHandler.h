@@ -16,7 +16,7 @@ public:
     /// `rootFrame` is the frame of the whole window, and outlives this object.
     explicit LaunchHandler(const PageFrame& rootFrame) : rootFrame_(rootFrame) {}
 
-    /// `arguments` are a link, "action=recommendation", those of an item's page, or empty.
+    /// `arguments` are a link, "action=recommendation", or empty.
     void Follow(const QString& arguments, Launch launch);
 
 private:
@@ -24,8 +24,6 @@ private:
     Async::Task<std::shared_ptr<PageBase>> WaitForContentAsync(std::stop_token token);
 
     Async::Task<> PlayAsync(LaunchArguments link, std::stop_token token);
-    /// Opens the page of an item, but never interrupts a video.
-    Async::Task<> OpenItemAsync(QString arguments, std::stop_token token);
     /// Opens the page that a notification is about, but never interrupts a video.
     Async::Task<> ActAsync(QString action, Launch launch, std::stop_token token);
 

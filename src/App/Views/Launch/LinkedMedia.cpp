@@ -105,11 +105,4 @@ Async::Task<std::optional<CreatePlayQueueParameters>> LoadLinkedMediaAsync(Launc
     co_return ToPlayQueue(co_await client->GetContainerAsync(link.key, token), link);
 }
 
-Async::Task<PlayQueue::Item> LoadLinkedItemAsync(LaunchArguments link, std::stop_token token) {
-    const auto client = co_await ConnectAsync(link, token);
-    if (!client) co_return nullptr;
-    const auto container = co_await client->GetContainerAsync(link.key, token);
-    co_return container->Children().empty() ? nullptr : container->Children().front();
-}
-
 }  // namespace Tavu

@@ -19,15 +19,12 @@ TileDataSource::TileDataSource() {
 
 QVariantList TileDataSource::Notifications() const {
     QVariantList list;
-    for (const auto& [title, picture, arguments] : notifications_)
-        list << QVariantMap{{"title", title}, {"picture", QUrl::fromLocalFile(picture)}, {"arguments", arguments}};
+    for (const auto& [title, picture] : notifications_)
+        list << QVariantMap{{"title", title}, {"picture", QUrl::fromLocalFile(picture)}};
     return list;
 }
 
-void TileDataSource::OpenTavu(const QString& arguments) const {
-    const QStringList line = arguments.isEmpty() ? QStringList() : QStringList{arguments};
-    QProcess::startDetached(QCoreApplication::applicationFilePath(), line);
-}
+void TileDataSource::OpenTavu() const { QProcess::startDetached(QCoreApplication::applicationFilePath(), {}); }
 
 void TileDataSource::Read() {
     if (QFileInfo::exists(Platform::TileFolder())) folders_.addPath(Platform::TileFolder());

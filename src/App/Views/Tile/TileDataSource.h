@@ -21,9 +21,9 @@ public:
     /// Reads the notifications now, and again whenever they change.
     void Read();
 
-    /// The newest first, each with a "title", a "picture", and the "arguments" for a click on it.
+    /// The newest first, each with a "title" and a "picture".
     QVariantList Notifications() const;
-    Q_INVOKABLE void OpenTavu(const QString& arguments) const;
+    Q_INVOKABLE void OpenTavu() const;
 
 signals:
     void notificationsChanged();

@@ -3,8 +3,8 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// Shows what is new, one item after the other, in a corner of the desktop. A click opens the item in Tavu; the tile can
-// be dragged away.
+// Shows what is new, one item after the other, in a corner of the desktop. A click opens Tavu; the tile can be dragged
+// away.
 ApplicationWindow {
     id: window
 
@@ -13,10 +13,7 @@ ApplicationWindow {
     required property rect place
     readonly property int count: tile.notifications.length
     property int turn: 0
-    readonly property var shown: count ? tile.notifications[turn % count] : null
-    readonly property string shownTitle: shown?.title ?? ""
-
-    function open() { tile.OpenTavu(shown?.arguments ?? "") }
+    readonly property string shownTitle: count ? tile.notifications[turn % count].title : ""
 
     width: 310
     height: 310
@@ -43,9 +40,9 @@ ApplicationWindow {
         text: window.shownTitle || qsTr("Open Tavu")
         Accessible.description: qsTr("Opens Tavu")
         Accessible.name: text
-        Keys.onReturnPressed: window.open()
-        Keys.onEnterPressed: window.open()
-        onClicked: window.open()
+        Keys.onReturnPressed: window.tile.OpenTavu()
+        Keys.onEnterPressed: window.tile.OpenTavu()
+        onClicked: window.tile.OpenTavu()
 
         Column {
             anchors.centerIn: parent
@@ -130,7 +127,7 @@ ApplicationWindow {
             isMoving = true
             window.startSystemMove()
         }
-        onClicked: if (!isMoving) window.open()
+        onClicked: if (!isMoving) window.tile.OpenTavu()
     }
     Rectangle { anchors.fill: parent; color: "transparent"; border { width: 1; color: Theme.hairline } }
     StateLayer { control: face; radius: 0; gap: -3 }

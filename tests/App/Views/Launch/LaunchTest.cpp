@@ -69,22 +69,9 @@ TEST_F(Launches, PlayWhatALinkNamesOnceThereAreShelves) {
     EXPECT_EQ(server.Log("POST /playQueues").size(), 1) << "only the newest link is played";
 
     ASSERT_TRUE(Eventually([&] { return !Core().IsLaunching(); }));
-    const LaunchArguments film{.key = "/library/metadata/1", .primaryServerAddress = server.Url().toString()};
-    Core().LaunchAgain(film.ToPageArguments());
-    EXPECT_TRUE(ComesTo(NavigationPage::MoviePage)) << "as from a click on what is new";
     Core().LaunchAgain(LinkTo("/library/sections/1/all", true));
     EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage));
     EXPECT_TRUE(server.Log("POST /playQueues").back().target.contains("shuffle=1"));
-}
-
-TEST_F(Launches, LeadToWhatIsNewWhileTavuStarts) {
-    Await(OpenServerAsync(server.Url().toString(), {}));
-    program->process.preferences->ShowFirstRunWizard.Set(false);
-    Await(Core().LaunchAsync({}));
-    ASSERT_TRUE(Core().IsLaunching()) << "until the shell has its content";
-    const LaunchArguments film{.key = "/library/metadata/1", .primaryServerAddress = server.Url().toString()};
-    Core().LaunchAgain(film.ToPageArguments());
-    EXPECT_TRUE(ComesTo(NavigationPage::MoviePage));
 }
 
 TEST_F(Launches, PlayWhatALinkNamesAfterThePin) {
