@@ -52,18 +52,18 @@ Async::Task<> WaitForEditsAsync(Async::Clock* clock, std::chrono::seconds limit,
 /// Work that must not be cut off when the window closes.
 class LongWork : public IExtendedExecutionTasksProvider {
 public:
-    LongWork(std::weak_ptr<AutomaticSync> sync, Async::Clock& clock) : sync_(std::move(sync)), clock_(clock) {}
+    LongWork(std::weak_ptr<SyncOperationManager> sync, Async::Clock& clock) : sync_(std::move(sync)), clock_(clock) {}
 
     Async::Task<> Tasks() const override {
         const auto sync = sync_.lock();
-        const auto token = AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken();
-        return Async::All(std::vector{sync ? sync->WorkAsync(token) : NoWork(),
-                                      CameraUploadManager::CurrentUploadTask(),
-                                      WaitForEditsAsync(&clock_, std::chrono::minutes(2), token)});
+        return Async::All(
+            std::vector{sync ? sync->Work() : NoWork(), CameraUploadManager::CurrentUploadTask(),
+                        WaitForEditsAsync(&clock_, std::chrono::minutes(2),
+                                          AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken())});
     }
     QStringList GetPendingTaskNames() const override {
         QStringList names;
-        if (const auto sync = sync_.lock(); sync && sync->IsAtWork()) names << "sync";
+        if (const auto sync = sync_.lock(); sync && sync->IsBusy()) names << "sync";
         if (CameraUploadManager::IsUploading()) names << "camera upload";
         if (IsAnyEditWaiting()) names << "edits of lists";
         return names;
@@ -72,7 +72,7 @@ public:
 private:
     static Async::Task<> NoWork() { co_return; }
 
-    const std::weak_ptr<AutomaticSync> sync_;
+    const std::weak_ptr<SyncOperationManager> sync_;
     Async::Clock& clock_;
 };
 
@@ -120,10 +120,8 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     if (dependencies_.marker.Previous() != Platform::PreviousExecutionState::NotRunning)
         co_await RestoreControlledPlayerAsync();
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
-    auto& lists = *process_.syncLists;
-    sync_ = Async::Make<SyncOperationManager>(preferences_, serverManager_, lists, *process_.syncStorage);
-    automaticSync_ = Async::Make<AutomaticSync>(preferences_, serverManager_, lists, *process_.syncStorage, *sync_);
-    process_.extendedExecution.Initialize(std::make_shared<LongWork>(automaticSync_, dependencies_.clock));
+    sync_ = Async::Make<SyncOperationManager>(preferences_, serverManager_, *process_.syncLists, *process_.syncStorage);
+    process_.extendedExecution.Initialize(std::make_shared<LongWork>(sync_, dependencies_.clock));
     co_await OpenLocalDatabaseAsync();
     process_.viewStates->Follow(*sync_);
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
@@ -160,6 +158,7 @@ Async::Task<> AppCore::InitializeSyncAsync(std::stop_token) {
         co_await lists.TryUploadServerStatusAsync();
         co_await lists.TryRefreshAllServerSyncListsAsync();
     }
+    automaticSync_ = Async::Make<AutomaticSync>(preferences_, serverManager_, lists, *process_.syncStorage, *sync_);
     automaticSync_->Begin();
 }
 

@@ -113,9 +113,8 @@ private:
     Preferences& preferences_ = *process_.preferences;
     TavuNet::TavuServerManager& serverManager_ = *process_.serverManager;
     ApplicationBehaviors behaviors_;
-    // Created during the start; null before.
-    std::shared_ptr<SyncOperationManager> sync_;
-    std::shared_ptr<AutomaticSync> automaticSync_;
+    std::shared_ptr<SyncOperationManager> sync_;    ///< created during the start; null before
+    std::shared_ptr<AutomaticSync> automaticSync_;  ///< created once the sync list was read
     std::vector<Async::Task<>> initializationTasks_;
     std::weak_ptr<const void> userWait_;
     int startupCrashes_ = 0;  ///< how many starts in a row, just before this one, ended before the home page was shown

@@ -30,7 +30,6 @@ constexpr auto duringShortOutage = 10s;
 constexpr auto shortOutage = 5min;        // a server or router that restarts is back within this time
 constexpr auto usually = 5min;            // an episode that was watched makes room for the next one
 constexpr auto afterServerError = 30min;  // it may be for good, and a run reads all documents again
-constexpr auto longestPreparation = 1h;   // the process does not wait longer for its end
 
 bool IsConverting(const TavuSyncItem& item) { return !item.IsComplete() && item.state != TavuSyncItemState::Failed; }
 bool HasReadyFiles(const TavuSyncItem& item) { return item.HasReadyItems(); }
@@ -95,7 +94,6 @@ Async::Task<> AutomaticSync::FollowAsync(std::stop_token token) {
             Async::ThrowIfCanceled(token);
             automaticLog.Failed("finding out whether a sync operation is due");
         }
-        emit checked();
         Async::Scope pause(token);
         co_await Async::First(Async::Clock::Current().DelayAsync(whileConverting, pause.Token()),
                               news_.Awaited(pause.Token()));
@@ -112,36 +110,9 @@ void AutomaticSync::Start() {
 
 bool AutomaticSync::IsGoodMoment() const {
     const auto* page = PageNavigation::Current();
-    return !runs_.IsBusy() && !storage_.IsChanging() &&
-           !AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution() &&
+    return !runs_.IsBusy() && !storage_.IsChanging() && !AppLifetimeStatus::Current()->IsSuspending() &&
            serverManager_.MyTavuAccount().IsSignedIn() && SyncListManager::IsOwnerSignedIn() &&
            !(page && page->IsVideoPlayerPage()) && runs_.MayUseNetwork();
-}
-
-// The end of the application waits for this.
-
-bool AutomaticSync::IsExpecting(bool (*is)(const TavuSyncItem&)) const {
-    return preferences_.SyncWhenItemsReadyOnServer() && IsGoodMoment() &&
-           std::ranges::any_of(lists_.GetServers(),
-                               [&](const auto& server) { return server->IsAvailable() && HasItem(*server, is); });
-}
-
-bool AutomaticSync::IsAtWork() const { return runs_.IsBusy() || IsExpecting(IsAwaited); }
-
-Async::Task<> AutomaticSync::WorkAsync(std::stop_token token) const {
-    const auto& clock = Async::Clock::Current();
-    const auto begin = clock.Uptime();
-    auto is = IsAwaited;
-    while (true) {
-        if (runs_.IsBusy()) {
-            co_await runs_.Work();
-            is = IsAwaited;
-        }
-        if (!IsExpecting(is) || clock.Uptime() - begin >= longestPreparation) co_return;
-        if (co_await FindObstacleOfLastRunAsync()) co_return;
-        co_await Async::Emitted(this, &AutomaticSync::checked, token);
-        is = IsConverting;  // what is ready, and has started no run, will not start one later
-    }
 }
 
 Async::Task<bool> AutomaticSync::IsRunDueAsync(std::stop_token token) {
@@ -250,10 +221,6 @@ Async::Task<bool> AutomaticSync::HasAllFailedAsync() const {
 
 Async::Task<const char*> AutomaticSync::FindObstacleAsync() const {
     if (co_await HasAllFailedAsync()) co_return "there are local errors";
-    co_return co_await FindObstacleOfLastRunAsync();
-}
-
-Async::Task<const char*> AutomaticSync::FindObstacleOfLastRunAsync() const {
     const bool hasLostServer = !preferences_.SyncUnfinishedServers().isEmpty();
     // What did not fit has failed, but smaller files may still come.
     const bool hasRoom = co_await Async::RunInBackground([&storage = storage_] {

@@ -16,22 +16,12 @@ namespace Tavu {
 /// or when the user wants something no more. To know that, it asks each server of the sync list how far it is: at once
 /// after a change, often while the server converts something, and otherwise every few minutes. Main thread only.
 class AutomaticSync : public QObject, public Async::Object {
-    Q_OBJECT
 public:
     AutomaticSync(Preferences& preferences, TavuNet::TavuServerManager& serverManager, SyncListManager& lists,
                   SyncStorage& storage, SyncOperationManager& runs);
 
     /// Call it once the sync list was read.
     void Begin() { TavuNet::LogExceptionIfFaulted(FollowAsync(Token())); }
-
-    /// Whether a run is under way, or one may follow soon with what the servers have ready or prepare.
-    bool IsAtWork() const;
-    /// Completes when no run is under way, and none will follow soon. A server that prepares files gets an hour for it.
-    Async::Task<> WorkAsync(std::stop_token token) const;
-
-signals:
-    /// A run has been started now if one was due.
-    void checked();
 
 private:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
@@ -51,8 +41,6 @@ private:
     void Start();
     /// Whether a run could begin now.
     bool IsGoodMoment() const;
-    /// Whether a server that can be reached has such an item, and a run may bring it now.
-    bool IsExpecting(bool (*is)(const TavuSyncItem&)) const;
     Async::Task<bool> IsRunDueAsync(std::stop_token token);
     bool HasItem(const TavuNet::TavuServer& server, bool (*is)(const TavuSyncItem&)) const;
     bool IsToBeAsked(const TavuNet::TavuServer& server) const;
@@ -60,10 +48,8 @@ private:
 
     Async::Task<> DeleteLeftContentAsync();
     Async::Task<> ForgetPastObstaclesAsync();
-    /// Why no run may bring what is ready, so that the user has to start it; null when one may.
+    /// What went wrong in the last run, so that the user has to start the next one; null when nothing did.
     Async::Task<const char*> FindObstacleAsync() const;
-    /// What went wrong in the last run, and would again; null for nothing.
-    Async::Task<const char*> FindObstacleOfLastRunAsync() const;
     Async::Task<bool> HasAllFailedAsync() const;
     /// Whether it is time to try again what a server has failed at.
     bool IsServerErrorOver() const;

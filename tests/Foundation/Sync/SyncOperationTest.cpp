@@ -664,55 +664,6 @@ TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     EXPECT_TRUE(GoesOn(clock));
 }
 
-TEST_F(SyncOperationTest, BringsWhatIsBeingPreparedBeforeTheApplicationEnds) {
-    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
-    Async::ManualClock clock;
-    StartAutomatically();
-    const auto end = [this] {
-        auto work = automatic->WorkAsync(process->lifetime.ExtendedExecutionCancellationToken());
-        const auto extended = work.IsDone() ? ExtendedExecution::Denied : ExtendedExecution::Granted;
-        process->lifetime.OnSuspending(extended);
-        return work;
-    };
-    const auto isOver = [&](const Async::Task<>& work) {
-        return Eventually([&] {
-            if (!manager->IsBusy()) clock.Advance(1s);
-            LetServerAnswer();
-            return work.IsDone();
-        });
-    };
-    EXPECT_TRUE(end().IsDone()) << "nothing is wanted";
-    process->lifetime.OnResuming();
-
-    attic.Instruct("conversion?seconds=1000");
-    Want(1);
-    auto work = end();
-    EXPECT_TRUE(AsksAfter(clock, 5min));
-    EXPECT_FALSE(work.IsDone());
-    attic.Instruct("conversion");
-    EXPECT_TRUE(isOver(work));
-    EXPECT_EQ(Songs().size(), 1);
-    process->lifetime.OnResuming();
-
-    attic.Instruct("conversion?seconds=1000");
-    Want(1, 1);
-    work = end();
-    const auto begin = clock.Uptime();
-    for (int minutes = 0; minutes < 55; minutes += 5) EXPECT_TRUE(AsksAfter(clock, 5min));
-    EXPECT_FALSE(work.IsDone());
-    EXPECT_TRUE(isOver(work)) << "the server gets no further";
-    EXPECT_LT(clock.Uptime() - begin, 70min);
-    process->lifetime.OnResuming();
-
-    Hotspot network;
-    network.isMetered = true;
-    EXPECT_TRUE(end().IsDone()) << "the user does not want to sync over it";
-    process->lifetime.OnResuming();
-    network.isMetered = false;
-    process->preferences->SyncWhenItemsReadyOnServer.Set(false);
-    EXPECT_TRUE(end().IsDone()) << "the user wants to start each run";
-}
-
 TEST_F(SyncOperationTest, GoesOnAfterItsServerWasOutOfOrder) {
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     Want(2);
