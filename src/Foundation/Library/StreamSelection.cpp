@@ -1,7 +1,5 @@
 #include "StreamSelection.h"
 
-#include "ShowLanguages.h"
-
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -122,7 +120,6 @@ Async::Task<std::shared_ptr<TavuItem>> ChooseStreamAsync(std::shared_ptr<TavuIte
                                                          std::shared_ptr<TavuMedia> media, TavuStreamType type,
                                                          int id) {
     const auto chosen = co_await SelectStreamAsync(item, media, type, id);
-    RememberShowLanguage(*item, *media, type);
     if (IsLocallySyncedItem(*item)) co_await LocalViewStateManager::Current()->SetStreamAsync(item, type, id);
     co_return chosen;
 }

@@ -6,7 +6,6 @@
 #include "SyncedItems.h"
 
 #include <Foundation/Library/ItemKeys.h>
-#include <Foundation/Library/ShowLanguages.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
@@ -523,7 +522,6 @@ Async::Task<> ApplyLocalViewStateAsync(std::shared_ptr<TavuContainer> copies) {
     const auto original = ExtractOriginalPath(copies->address);
     if (!original) co_return;
     co_await ApplyAsync(copies, original->serverId, [](const auto&) { return true; });
-    for (const auto& item : copies->Children()) ApplyShowLanguages(*item);
     co_await UpdateEpisodeCountsAsync(copies, original->serverId);
 }
 

@@ -2,7 +2,6 @@
 
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/ItemActions.h>
-#include <Foundation/Library/ShowLanguages.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
 #include <Foundation/OtherPlayers/HttpTimelineRequestHandler.h>
@@ -281,50 +280,6 @@ TEST_F(SyncedItemsTest, TellTheirServerWhichStreamsWereChosenWithoutIt) {
     Sync();
     EXPECT_TRUE(Eventually([&] { return Await(process->localDatabase.GetLocalViewStatesAsync()).isEmpty(); }));
     EXPECT_EQ(subtitles(*Copy()), chosen) << "now from the metadata of the copy";
-}
-
-TEST_F(SyncedItemsTest, HaveTheLanguagesThatWereChosenLastForTheirShow) {
-    const auto shows =
-        Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/2/all"))->Children();
-    TavuContainer::Items episodes;
-    for (const std::size_t place : {0u, 1u}) {
-        TavuSyncItem syncItem{.title = "Show", .metadataType = TavuSyncItemMetadataType::Episode};
-        syncItem.SetLimit(SyncItemLimit{.count = 3});
-        syncItem.serverId = attic.Identifier();
-        const QString show = shows.at(place)->Address();
-        syncItem.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(show));
-        Await(lists.AddOrUpdateSyncItemAsync(syncItem));
-        Sync();
-        const auto seasons = Browse(OriginalServerPathToServerPath(attic.Identifier(), show));
-        const auto found = Browse(seasons->Children().front()->Address())->Children();
-        ASSERT_EQ(found.size(), 3u);
-        episodes.insert(episodes.end(), found.begin(), found.end());
-    }
-    Reach(ConnectionState::Unavailable);
-    const auto load = [&](std::size_t place) { return Browse(episodes.at(place)->Address())->Children().front(); };
-    const auto languages = [&](TavuStreamType type) {
-        QStringList all;
-        for (std::size_t place = 0; place < episodes.size(); ++place) {
-            const auto stream = load(place)->Media().front()->Parts().front()->GetSelectedStream(type);
-            all += stream ? stream->Get("language") : "none";
-        }
-        return all.join(' ');
-    };
-    const auto choose = [&](std::size_t place, TavuStreamType type, const QString& language) {
-        const auto episode = load(place);
-        const auto stream = FindBestStream(*episode->Media().front(), type, language);
-        Await(ChooseStreamAsync(episode, episode->Media().front(), type, stream ? stream->Id() : 0));
-    };
-    using enum TavuStreamType;
-    EXPECT_EQ(languages(Audio), "English English English English English English");
-    choose(1, Audio, "Norsk");
-    choose(1, Subtitle, "Norsk");
-    EXPECT_EQ(languages(Audio), "Norsk Norsk Norsk English English English") << "another show keeps its own";
-    EXPECT_EQ(languages(Subtitle), "Norsk Norsk Norsk none none none");
-    choose(2, Audio, "English");
-    choose(0, Subtitle, "none");
-    EXPECT_EQ(languages(Audio), "English English English English English English");
-    EXPECT_EQ(languages(Subtitle), "none none none none none none");
 }
 
 TEST_F(SyncedItemsTest, CountTheEpisodesThatAreLeft) {

@@ -1,6 +1,5 @@
 #include "StreamSelectionSync.h"
 
-#include <Foundation/Library/ShowLanguages.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Net/TavuException.h>
 #include <Net/Tools/Cancellation.h>
@@ -16,6 +15,31 @@ namespace {
 constexpr Log syncLog{"StreamSelectionSyncClient"};
 
 using StreamPointer = std::shared_ptr<TavuStream>;
+
+/// Prefers formats with a designed look, such as pictures or styled text, to plain text.
+int GetSubtitleFidelityRank(const QString& codec) {
+    static const std::map<QString, int> ranks{
+        {"vobsub", 100}, {"pgs", 100}, {"bmp", 100},   {"dvb", 100}, {"xsub", 100}, {"ass", 92},
+        {"usf", 90},     {"ssa", 90},  {"webvtt", 70}, {"tx3g", 50}, {"ttxt", 50},  {"srt", 10},
+    };
+    const auto known = ranks.find(codec);
+    return known == ranks.end() ? 0 : known->second;
+}
+
+std::pair<int, int> Rank(const TavuStream& stream) {
+    if (stream.Type() == TavuStreamType::Subtitle) return {GetSubtitleFidelityRank(stream.Get("codec")), 0};
+    return {stream.Get<int>("channels"), stream.Get<int>("bitrate")};
+}
+
+/// Looks only in the first file, whose streams stand for those of the others.
+StreamPointer FindBest(const TavuMedia& media, TavuStreamType type, const QString& language) {
+    StreamPointer best;
+    if (media.Parts().empty()) return best;
+    for (const auto& stream : media.Parts().front()->Streams())
+        if (stream->Type() == type && stream->Get("language") == language && (!best || Rank(*stream) > Rank(*best)))
+            best = stream;
+    return best;
+}
 
 bool HasLanguage(const TavuMedia& media, TavuStreamType type, const QString& language) {
     const auto isOther = [&](const StreamPointer& stream) {
@@ -46,7 +70,7 @@ Async::Task<> EnsureSimilarStreamIsSelectedAsync(std::shared_ptr<TavuMedia> sour
         co_await SelectStreamAsync(item, target, type, TavuStream::NoStreamId, token);
         co_return;
     }
-    const auto best = FindBestStream(*target, type, language);
+    const auto best = FindBest(*target, type, language);
     if (!best) {
         syncLog.Debug("No {1} {0} stream found in {2}, leaving {3} as the selected stream", kind, language,
                       item->AbsoluteUrl(), selected ? selected->Get("language") : QString("<none>"));
