@@ -18,18 +18,6 @@ QString PathOf(const QString& filename) {
     return *path;
 }
 
-QString CopyOfDamaged(const QString& path) { return path + ".damaged"; }
-
-/// The next version will replace the file, so keep a copy of what somebody may still be able to read.
-void TryKeepCopy(QFile& damaged) {
-    try {
-        const auto copy = [&](QIODevice& file) { file.write(damaged.readAll()); };
-        if (damaged.seek(0)) Platform::WriteWholeFile(CopyOfDamaged(damaged.fileName()), copy);
-    } catch (const std::exception&) {
-        TavuNet::Log("FileStorage").Failed("copying {0}", damaged.fileName());
-    }
-}
-
 /// Called while an exception is handled: logs it, and throws a `FileStorageException` in its place.
 [[noreturn]] void Fail(const char* work, const QString& filename, std::string_view type) {
     TavuNet::Log("FileStorage").Failed("{0} {1} to {2}", work, filename, type);
@@ -47,12 +35,7 @@ void Detail::ReadSavedFile(const QString& filename, std::string_view type,
     try {
         QFile file(PathOf(filename));
         if (!file.open(QIODevice::ReadOnly)) throw TavuNet::TavuException(file.errorString());
-        try {
-            read(file);
-        } catch (...) {
-            TryKeepCopy(file);
-            throw;
-        }
+        read(file);
     } catch (...) {
         Fail("deserializing", filename, type);
     }
@@ -62,7 +45,6 @@ void Detail::WriteSavedFile(const QString& filename, std::string_view type,
                             const std::function<void(QIODevice&)>& write, OldVersion old) {
     try {
         const QString path = PathOf(filename);
-        if (old == OldVersion::Goes) QFile::remove(CopyOfDamaged(path));
         QDir().mkpath(QFileInfo(path).path());
         try {
             Platform::WriteWholeFile(path, write);
@@ -78,7 +60,6 @@ void Detail::WriteSavedFile(const QString& filename, std::string_view type,
 void Detail::RemoveSavedFile(const QString& filename, std::string_view type) {
     try {
         QFile file(PathOf(filename));
-        QFile::remove(CopyOfDamaged(file.fileName()));
         if (!file.remove() && file.exists()) throw TavuNet::TavuException(file.errorString());
     } catch (...) {
         Fail("removing", filename, type);

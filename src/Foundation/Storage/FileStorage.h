@@ -30,7 +30,7 @@ void RemoveSavedFile(const QString& filename, std::string_view type);
 }  // namespace Detail
 
 /// Stores one object as a file in our data folder. Readers in all our processes get the last version that was written
-/// completely. When a file cannot be read, a copy of it stays beside it, called "….damaged".
+/// completely.
 ///
 ///     const FileStorage<TavuSyncList> storage("SyncStorage/SyncLists.xml");
 ///     const std::shared_ptr<TavuSyncList> list = co_await storage.ReadAsync();

@@ -10,7 +10,6 @@
 
 using Tavu::FileStorage;
 using Tavu::FileStorageException;
-using Tavu::OldVersion;
 
 namespace {
 
@@ -49,26 +48,6 @@ TEST_F(FileStorageTest, KeepsTheFileWhenTheDiskIsFull) {
         EXPECT_THROW(Await(storage.WriteAsync({QStringList(size, "Night Train")})), FileStorageException) << size;
         EXPECT_EQ(Await(storage.ReadAsync())->titles, QStringList("Blue Harbour")) << size;
         EXPECT_EQ(QDir(folder).entryList(QDir::Files | QDir::Hidden), QStringList("SyncLists.xml")) << size;
-    }
-}
-
-TEST_F(FileStorageTest, KeepsACopyOfWhatItCannotRead) {
-    const QString path = folder + "/SyncLists.xml";
-    QFile copy(path + ".damaged");
-    for (const bool isWritten : {true, false}) {
-        QFile file(path);
-        ASSERT_TRUE(QDir().mkpath(folder) && file.open(QIODevice::WriteOnly) && file.write("<SyncList><Tit") > 0);
-        file.close();
-        EXPECT_THROW(Await(storage.ReadAsync()), FileStorageException);
-        ASSERT_TRUE(QFile::remove(path) && QDir().mkdir(path));
-        EXPECT_THROW(Await(storage.ReadAsync()), FileStorageException) << "it cannot even be opened";
-        ASSERT_TRUE(QDir().rmdir(path));
-        Await(storage.WriteAsync({{"Night Train"}}));
-        ASSERT_TRUE(copy.open(QIODevice::ReadOnly));
-        EXPECT_EQ(copy.readAll(), "<SyncList><Tit");
-        copy.close();
-        Await(isWritten ? storage.WriteAsync({}, OldVersion::Goes) : storage.RemoveAsync());
-        EXPECT_FALSE(copy.exists()) << "its user has signed out";
     }
 }
 
