@@ -18,7 +18,7 @@ constexpr auto viewStateColumns =
     "SELECT Id, SyncItemId, RatingKey, ServerId, IsDirty, UpdatedAt, ViewOffset, ViewCountDelta, Duration, Guid, Url, "
     "Key, ContainerKey, Identifier, AudioStreamId, SubtitleStreamId, AreStreamsDirty, UserId FROM LocalViewState "
     "LEFT JOIN LocalStreamChoices AS Choices ON Choices.ViewStateId = Id "
-    "LEFT JOIN LocalViewStateUsers AS Users ON Users.ViewStateId = Id ";
+    "JOIN LocalViewStateUsers AS Users ON Users.ViewStateId = Id ";
 constexpr auto deleteViewState = "DELETE FROM LocalViewState WHERE Id = ?";
 /// The view states that their servers know.
 const std::string cleanViewStates =
@@ -69,7 +69,7 @@ LocalViewState ReadViewState(const SqliteStatement& row) {
             .syncItemId = row.Integer(1),
             .ratingKey = row.Text(2),
             .serverId = row.Text(3),
-            .userId = row.IsNull(17) ? MyTavuAccount::InvalidUserId : row.Integer(17),
+            .userId = row.Integer(17),
             .isDirty = row.Integer(4) != 0,
             .updatedAt = row.Integer(5),
             .viewOffset = ReadTime(row, 6),
@@ -228,14 +228,6 @@ Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids) {
 
 Async::Task<> LocalDatabase::DeleteCleanLocalViewStatesAsync(QList<qint64> ids) {
     return DeleteLocalViewStatesAsync(ids, "DELETE " + cleanViewStates + " AND Id = ?");
-}
-
-Async::Task<> LocalDatabase::AscribeLocalViewStatesAsync(qint64 userId) {
-    return RunAsync([userId](SqliteDatabase& database) {
-        auto ascribe = database.Prepare("INSERT OR IGNORE INTO LocalViewStateUsers SELECT Id, ? FROM LocalViewState");
-        ascribe.Bind(1, userId);
-        ascribe.Run();
-    });
 }
 
 Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids, const std::string& statement) {

@@ -79,9 +79,6 @@ public:
     /// Keeps the rows that have yet to be sent to their servers.
     Async::Task<> DeleteCleanLocalViewStatesAsync(QList<qint64> ids);
 
-    /// Early versions did not save who had watched something. Ascribes that to this user.
-    Async::Task<> AscribeLocalViewStatesAsync(qint64 userId);
-
     /// Deletes all transfer errors and view states, for when nothing is synced any more. Keeps the view states that
     /// have yet to be sent to their servers.
     Async::Task<> DeleteSyncContentAsync();

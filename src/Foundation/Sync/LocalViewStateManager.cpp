@@ -198,9 +198,6 @@ bool IsRefusal(const TavuException& failure) {
 }
 
 void LocalViewStateManager::Follow(SyncOperationManager& runs) {
-    // The owner may be unknown until the sync list has been read. The next start will know.
-    if (const qint64 owner = Preferences::Current()->SyncCurrentUserId(); owner != MyTavuAccount::InvalidUserId)
-        LogExceptionIfFaulted(database_.AscribeLocalViewStatesAsync(owner));
     Platform::Listen(
         &lists_, &SyncListManager::syncListUpdated, this, [this] { LogExceptionIfFaulted(DeleteStaleRowsAsync()); },
         Qt::SingleShotConnection);

@@ -690,21 +690,3 @@ TEST_F(OfflineMarks, AreSentSoonAfterAShortServerErrorThoughItWasTriedOften) {
     for (; AreMarksWaiting() && waited < 4min; waited += 10s) Wait();
     EXPECT_LT(waited, 2min) << "the first pause is a minute long, and the next ones are longer";
 }
-
-TEST_F(OfflineMarks, OfEarlyVersionsBelongToTheOwnerOnceHeIsKnown) {
-    Come("jane", "harbour");
-    TakeFilmAlong();
-    Reach(ConnectionState::Unavailable);
-    Mark(true);
-    attic.ClearLog();
-    Await(process->localDatabase.RunAsync([](auto& database) { database.Run("DELETE FROM LocalViewStateUsers"); }));
-    auto& owner = process->preferences->SyncCurrentUserId;
-    const qint64 jane = owner();
-    for (const qint64 known : {qint64(MyTavuAccount::InvalidUserId), jane}) {  // the settings were lost
-        owner.Set(known);
-        process->viewStates->Follow(*runs);
-        Async::Home::Settle();
-    }
-    Reach(ConnectionState::Available);
-    EXPECT_TRUE(Hears(1));
-}
