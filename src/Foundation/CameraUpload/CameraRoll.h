@@ -8,7 +8,6 @@
 
 #include <chrono>
 #include <optional>
-#include <tuple>
 #include <vector>
 
 class QFile;
@@ -25,10 +24,7 @@ struct FileOnDisk {
     /// do.
     bool isPath = false;
 
-    auto operator<=>(const FileOnDisk& other) const {
-        return std::tie(number, created) <=> std::tie(other.number, other.created);
-    }
-    bool operator==(const FileOnDisk& other) const { return (*this <=> other) == 0; }
+    bool operator==(const FileOnDisk&) const = default;
 };
 
 /// File data that stays equal as long as the content does. Renaming a file or changing its permissions makes it differ,

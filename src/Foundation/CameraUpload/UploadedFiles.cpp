@@ -15,7 +15,6 @@ namespace Tavu {
 
 using Platform::SqliteDatabase;
 using Platform::SqliteStatement;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -27,16 +26,13 @@ SqliteStatement Prepare(SqliteDatabase& database, const std::string& sql, const 
     return statement;
 }
 
+/// Each row of `CameraUploadContents` is a content of a file, and the path to which it was sent.
 void CreateTables(SqliteDatabase& database) {
     for (const char* statement :
-         {"CREATE TABLE IF NOT EXISTS CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) "
-          "WITHOUT ROWID",
-          "CREATE TABLE IF NOT EXISTS CameraUploadsSent (File BIGINT, Created BIGINT, LastChange BIGINT, Size BIGINT, "
-          "IsWhole INTEGER, Section TEXT, Place TEXT, Album TEXT, Path TEXT, "
-          "PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID",
-          "CREATE TABLE IF NOT EXISTS CameraUploadFingerprints (File BIGINT, Created BIGINT, LastChange BIGINT, "
-          "Size BIGINT, Fingerprint TEXT, PRIMARY KEY (File, Created, LastChange, Size)) WITHOUT ROWID",
-          "CREATE INDEX IF NOT EXISTS CameraUploadsSentPlaces ON CameraUploadsSent (Section, Place)",
+         {"CREATE TABLE IF NOT EXISTS CameraUploadContents (File BIGINT, Created BIGINT, LastChange BIGINT, "
+          "Size BIGINT, Fingerprint TEXT, IsWhole INTEGER, IsUploaded INTEGER, Section TEXT, Place TEXT, Album TEXT, "
+          "Path TEXT, PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID",
+          "CREATE INDEX IF NOT EXISTS CameraUploadContentsPlaces ON CameraUploadContents (Section, Place)",
           "CREATE TABLE IF NOT EXISTS CameraUploadParts (Section TEXT, Place TEXT, Second BIGINT, Content TEXT, "
           "Before BIGINT, PRIMARY KEY (Section, Place, Second)) WITHOUT ROWID"})
         database.Run(statement);
@@ -99,19 +95,8 @@ std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, c
     return part.Next() ? std::optional(Part{part.Text(0), part.Integer(1)}) : std::nullopt;
 }
 
-const std::string hasOtherFingerprint =
-    "EXISTS (SELECT 1 FROM CameraUploadFingerprints AS Known WHERE Known.File = ?1 AND Known.Created = ?2 AND "
-    "Known.LastChange = CameraUploadsSent.LastChange AND Known.Size = CameraUploadsSent.Size AND Fingerprint <> ?5)";
-/// Matches the file with its present content, or with any content that has not arrived completely. A content of the
-/// same size is the present one unless its fingerprint tells otherwise.
-const std::string isFile = "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (Size = ?4 AND (LastChange = ?3 OR NOT " +
-                           hasOtherFingerprint + "))))";
-
-void AddFingerprint(SqliteDatabase& database, const FileOnDisk& file, const FileContent& content) {
-    Prepare(database, "INSERT OR REPLACE INTO CameraUploadFingerprints VALUES (?, ?, ?, ?, ?)", file.number,
-            qint64(file.created.count()), qint64(content.lastChange.count()), content.size, content.fingerprint)
-        .Run();
-}
+/// Matches the file with its present content, or with any content that has not arrived completely.
+const std::string isFile = "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (Size = ?3 AND Fingerprint = ?4)))";
 
 /// Empty when the file cannot be read.
 QString ReadFingerprint(const QByteArray& diskPath) {
@@ -126,21 +111,15 @@ QString ReadFingerprint(const QByteArray& diskPath) {
 Async::Task<UploadedFiles> GetUploadedFilesAsync() {
     return ReadAsync([](SqliteDatabase& database) {
         UploadedFiles files;
-        if (!database.Prepare("SELECT 1 FROM sqlite_master WHERE name = 'CameraUploads'").Next()) return files;
-        CreateTables(database);  // a process may have ended after it created the first table
+        if (!database.Prepare("SELECT 1 FROM sqlite_master WHERE name = 'CameraUploadContents'").Next()) return files;
         auto rows = database.Prepare(
-            "SELECT Uploaded.File, Uploaded.Created, Sent.LastChange, Sent.Size, Fingerprint "
-            "FROM CameraUploads AS Uploaded LEFT JOIN CameraUploadsSent AS Sent "
-            "ON Sent.File = Uploaded.File AND Sent.Created = Uploaded.Created AND IsWhole "
-            "LEFT JOIN CameraUploadFingerprints AS Known ON Known.File = Sent.File AND Known.Created = Sent.Created "
-            "AND Known.LastChange = Sent.LastChange AND Known.Size = Sent.Size ORDER BY 1, 2");
+            "SELECT File, Created, LastChange, Size, Fingerprint FROM CameraUploadContents WHERE IsUploaded");
         while (rows.Next()) {
-            const FileOnDisk file{rows.Integer(0), std::chrono::milliseconds(rows.Integer(1))};
-            auto& contents = files.try_emplace(files.end(), file)->second;
-            if (rows.Integer(3) <= 0) continue;  // the content that was sent is not known
-            contents.emplace_back().size = rows.Integer(3);
-            contents.back().lastChange = std::chrono::nanoseconds(rows.Integer(2));
-            contents.back().fingerprint = rows.Text(4);
+            auto& file = files.emplace(rows.Integer(0), UploadedFile())->second;
+            file.created = std::chrono::milliseconds(rows.Integer(1));
+            file.content.lastChange = std::chrono::nanoseconds(rows.Integer(2));
+            file.content.size = rows.Integer(3);
+            file.content.fingerprint = rows.Text(4);
         }
         return files;
     });
@@ -148,69 +127,41 @@ Async::Task<UploadedFiles> GetUploadedFilesAsync() {
 
 bool IsUploaded(const UploadedFiles& uploaded, const QByteArray& diskPath, const FileOnDisk& file,
                 FileContent& content) {
-    if (const auto known = uploaded.find(file); known != uploaded.end()) {
-        const auto& contents = known->second;
-        if (contents.empty()) return true;
-        const auto isAny = [&](auto is) { return std::ranges::any_of(contents, is); };
-        const auto hasSize = [&](const FileContent& sent) { return sent.size == content.size; };
-        const auto hasTime = [&](const FileContent& sent) { return sent.lastChange == content.lastChange; };
-        const bool isUnchanged = isAny([&](const FileContent& sent) { return hasSize(sent) && hasTime(sent); });
-        // Earlier versions recorded no fingerprints, and sent no file again, whatever was done to it.
-        const bool isOld = !isAny([](const FileContent& sent) { return !sent.fingerprint.isEmpty(); });
-        if (isUnchanged && !isOld) return true;
-        const bool isAnother = isOld ? file.isPath && isAny(hasTime) && !isUnchanged : !isAny(hasSize);
-        if (isAnother) return false;
-        const QString fingerprint = ReadFingerprint(diskPath);
-        const auto isSent = [&](const FileContent& sent) { return hasSize(sent) && sent.fingerprint == fingerprint; };
-        if (!isOld && !isAny(isSent)) return false;
-        if (FileContent(diskPath) == content) content.fingerprint = fingerprint;  // nobody is writing to it
-        return true;
-    }
-    if (!file.isPath) return false;
-    // FAT stores local times: in another time zone, and when the clocks change, all times of a disk move together.
-    const auto first = uploaded.lower_bound({file.number, std::chrono::milliseconds::min()});
-    for (auto other = first; other != uploaded.end() && other->first.number == file.number; ++other) {
-        const auto shift = file.created - other->first.created;
-        const auto isShifted = [&](const FileContent& sent) {
-            return sent.size == content.size && sent.lastChange + shift == content.lastChange;
-        };
-        if (shift % 15min == 0ms && std::ranges::any_of(other->second, isShifted)) return true;
-    }
-    return false;
+    const auto [begin, end] = uploaded.equal_range(file.number);
+    std::vector<FileContent> sent;
+    for (auto known = begin; known != end; ++known)
+        // FAT stores local times: in another time zone, and when the clocks change, all times of a disk move together.
+        if (known->second.content.size == content.size && (file.isPath || known->second.created == file.created))
+            sent.push_back(known->second.content);
+    if (sent.empty()) return false;
+    if (std::ranges::find(sent, content.lastChange, &FileContent::lastChange) != sent.end()) return true;
+    content.fingerprint = ReadFingerprint(diskPath);
+    return std::ranges::find(sent, content.fingerprint, &FileContent::fingerprint) != sent.end();
 }
 
 Async::Task<> RenewUploadedFilesAsync(std::vector<std::pair<FileOnDisk, FileContent>> files) {
     return RunAsync([files = std::move(files)](SqliteDatabase& database) {
         Platform::SqliteTransaction transaction(database);
-        for (const auto& [file, content] : files) {
-            const qint64 created = file.created.count(), lastChange = content.lastChange.count();
-            Prepare(database, "UPDATE CameraUploadsSent SET LastChange = ?3 WHERE IsWhole AND " + isFile, file.number,
-                    created, lastChange, content.size, content.fingerprint)
+        for (const auto& [file, content] : files)
+            Prepare(database,
+                    "UPDATE CameraUploadContents SET LastChange = ? WHERE File = ? AND Size = ? AND Fingerprint = ?",
+                    qint64(content.lastChange.count()), file.number, content.size, content.fingerprint)
                 .Run();
-            // Nobody knows where an earlier version has sent this content, if at all.
-            Prepare(database, "INSERT OR REPLACE INTO CameraUploadsSent VALUES (?, ?, ?, ?, 1, '', '', '', '')",
-                    file.number, created, lastChange, content.size)
-                .Run();
-            AddFingerprint(database, file, content);
-        }
         transaction.Commit();
     });
 }
 
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) {
     return RunAsync([=](SqliteDatabase& database) {
-        const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
-        const qint64 lastChange = file.content.lastChange.count(), size = file.content.size;
-        auto own = Prepare(database,
-                           "SELECT Path FROM CameraUploadsSent WHERE " + isFile +
-                               " AND Section = ?6 AND Album = ?7 ORDER BY IsWhole DESC",
-                           number, created, lastChange, size, file.content.fingerprint, album.section, album.folder);
+        const auto find = [&](const std::string& condition, const QString& place) {
+            return Prepare(database, "SELECT Path FROM CameraUploadContents WHERE " + condition, file.onDisk.number,
+                           qint64(file.onDisk.created.count()), file.content.size, file.content.fingerprint,
+                           album.section, place);
+        };
+        auto own = find(isFile + " AND Section = ?5 AND Album = ?6 ORDER BY IsWhole DESC", album.folder);
         if (own.Next()) return own.Text(0);
-        auto others = Prepare(database,
-                              "SELECT 1 FROM CameraUploadsSent WHERE NOT " + isFile +
-                                  " AND Section = ?6 AND Place = ?7 AND Created / 1000 = ?2 / 1000",
-                              number, created, lastChange, size, file.content.fingerprint, album.section,
-                              PlaceOf(album, file.relativePath));
+        auto others = find("NOT " + isFile + " AND Section = ?5 AND Place = ?6 AND Created / 1000 = ?2 / 1000",
+                           PlaceOf(album, file.relativePath));
         return others.Next() ? MarkedPath(file) : file.relativePath;
     });
 }
@@ -225,8 +176,8 @@ Async::Task<qint64> TakePathAsync(StorageFileWithPath file, CameraAlbum album, q
         const bool goesOn =
             sizeThere > 0 && (part ? isSame && sizeThere != part->before : sizeThere == file.content.size);
 
-        Prepare(database, "INSERT OR IGNORE INTO CameraUploadsSent VALUES (?, ?, 0, -1, 0, ?, ?, ?, ?)", number,
-                created, album.section, place, album.folder, file.relativePath)
+        Prepare(database, "INSERT OR IGNORE INTO CameraUploadContents VALUES (?, ?, 0, -1, '', 0, 0, ?, ?, ?, ?)",
+                number, created, album.section, place, album.folder, file.relativePath)
             .Run();
         if (sizeThere >= 0)
             Prepare(database, "INSERT OR REPLACE INTO CameraUploadParts VALUES (?, ?, ?, ?, ?)", album.section, place,
@@ -238,7 +189,7 @@ Async::Task<qint64> TakePathAsync(StorageFileWithPath file, CameraAlbum album, q
         // recorded for this one any more.
         const bool isGivenUp = isSame && sizeThere > 0;
         Prepare(database,
-                "UPDATE CameraUploadsSent SET IsWhole = ?, Size = -1 WHERE File = ? AND Created = ? AND Section = ? "
+                "UPDATE CameraUploadContents SET IsWhole = ?, Size = -1 WHERE File = ? AND Created = ? AND Section = ? "
                 "AND Place = ?",
                 qint64(isGivenUp), number, created, album.section, place)
             .Run();
@@ -248,23 +199,21 @@ Async::Task<qint64> TakePathAsync(StorageFileWithPath file, CameraAlbum album, q
 
 Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album) {
     return RunAsync([=](SqliteDatabase& database) {
-        const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
         const QString place = PlaceOf(album, file.relativePath);
         Prepare(database,
-                "UPDATE CameraUploadsSent SET LastChange = ?, Size = ?, IsWhole = 1 WHERE File = ? AND Created = ? AND "
-                "Section = ? AND Place = ?",
-                qint64(file.content.lastChange.count()), file.content.size, number, created, album.section, place)
+                "UPDATE CameraUploadContents SET LastChange = ?, Size = ?, Fingerprint = ?, IsWhole = 1, "
+                "IsUploaded = 1 WHERE File = ? AND Created = ? AND Section = ? AND Place = ?",
+                qint64(file.content.lastChange.count()), file.content.size, file.content.fingerprint,
+                file.onDisk.number, qint64(file.onDisk.created.count()), album.section, place)
             .Run();
-        AddFingerprint(database, file.onDisk, file.content);
         Prepare(database, "DELETE FROM CameraUploadParts WHERE Section = ? AND Place = ? AND Second = ?", album.section,
                 place, file.CreatedSecond())
             .Run();
-        Prepare(database, "INSERT OR IGNORE INTO CameraUploads VALUES (?, ?)", number, created).Run();
     });
 }
 
 Async::Task<> ForgetUploadedFilesAsync() {
-    co_await RunAsync([](SqliteDatabase& database) { database.Run("DELETE FROM CameraUploads"); });
+    co_await RunAsync([](SqliteDatabase& database) { database.Run("UPDATE CameraUploadContents SET IsUploaded = 0"); });
     Preferences::Current()->CameraUploadLastDate.Set(-1);
 }
 

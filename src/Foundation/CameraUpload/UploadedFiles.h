@@ -13,17 +13,22 @@
 /// disk once the tables exist.
 namespace Tavu {
 
-/// The uploaded files, each with the contents that were sent, as far as those are known.
-using UploadedFiles = std::map<FileOnDisk, std::vector<FileContent>>;
+/// A content of a file that has arrived.
+struct UploadedFile {
+    std::chrono::milliseconds created{};
+    FileContent content;
+};
+/// By `FileOnDisk::number`.
+using UploadedFiles = std::multimap<qint64, UploadedFile>;
 
 Async::Task<UploadedFiles> GetUploadedFilesAsync();
 
 /// Whether a server has got the file with its present content: another photo may have been copied over an uploaded one.
-/// Other times alone make no other content. To tell the two apart, it may read the file. Then it sets the fingerprint
-/// of an uploaded one, for `RenewUploadedFilesAsync`. Any thread that may wait for the disk.
+/// The fingerprint tells. The times of the file only save reading it; where they differ, this function reads the file
+/// and sets the fingerprint, for `RenewUploadedFilesAsync`. Any thread that may wait for the disk.
 bool IsUploaded(const UploadedFiles& uploaded, const QByteArray& diskPath, const FileOnDisk& file,
                 FileContent& content);
-/// Records the present contents of uploaded files, so that these files need not be read again.
+/// Records the present times of uploaded files, so that these files need not be read again.
 Async::Task<> RenewUploadedFilesAsync(std::vector<std::pair<FileOnDisk, FileContent>> files);
 
 struct CameraAlbum {

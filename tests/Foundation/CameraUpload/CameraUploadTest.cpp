@@ -125,19 +125,14 @@ TEST_F(CameraUploadTest, GoesOnWhereTheLineWasCut) {
 
 TEST_F(CameraUploadTest, MixesNothingWithWhatTheFileWasBefore) {
     const QByteArray before(1'500'000, 'a'), after(1'500'000, 'b');
-    for (const char* name : {"boat.mp4", "pier.mp4"}) {
-        camera.Add(name, before);
-        attic.CutBodies(uploads, 500'000);
-        EXPECT_EQ(Upload(), "Failed to upload item");
-        ASSERT_TRUE(Eventually([&] { return attic.Uploads()->Files().back().name == name; }));
-        attic.EndDisturbances();
-        camera.Add(name, after);
-        if (name == std::string("pier.mp4"))  // as if an earlier version had begun the upload
-            Await(LocalDatabase::Current()->RunAsync(
-                [](Platform::SqliteDatabase& database) { database.Run("DROP TABLE CameraUploadParts"); }));
-        EXPECT_EQ(Upload(), "");
-        EXPECT_EQ(attic.Uploads()->Files().back().content, after);
-    }
+    camera.Add("boat.mp4", before);
+    attic.CutBodies(uploads, 500'000);
+    EXPECT_EQ(Upload(), "Failed to upload item");
+    ASSERT_TRUE(Eventually([&] { return !attic.Uploads()->Files().empty(); }));
+    attic.EndDisturbances();
+    camera.Add("boat.mp4", after);
+    EXPECT_EQ(Upload(), "");
+    EXPECT_EQ(attic.Uploads()->Files().back().content, after);
 }
 
 TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
@@ -177,7 +172,7 @@ TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
         EXPECT_FALSE(arrives(BreaksOff, 1500));
         for (const int step : {order / steps, order % steps}) {
             if (step == forgets) {
-                change("DELETE FROM CameraUploadsSent");
+                change("DELETE FROM CameraUploadContents");
                 change("DELETE FROM CameraUploadParts");
                 continue;
             }
@@ -227,41 +222,6 @@ TEST_F(CameraUploadTest, SendsWhatWasCopiedOverAnUploadedPhoto) {
     }
 }
 
-TEST_F(CameraUploadTest, SendsNothingAgainAfterAnUpdate) {
-    const std::filesystem::path path = camera.Path("sun.jpg").toStdString();
-    const auto time = std::filesystem::file_time_type::clock::now() - 24h;
-    const auto write = [&](const QByteArray& content, std::chrono::hours age) {
-        camera.Add("sun.jpg", content);
-        last_write_time(path, time - age);
-    };
-    const struct {
-        const char* happened;
-        QByteArray content;  ///< at the update
-        std::chrono::hours age;
-    } cases[] = {{"nothing", "the sun", 0h},
-                 {"it got another time", "the sun", 1h},
-                 {"a photo manager has written tags", "the sun, with tags", 1h}};
-    for (const auto& [happened, content, age] : cases) {
-        SCOPED_TRACE(happened);
-        QFile::remove(camera.Path("sun.jpg"));
-        write("the sun", 0h);
-        UploadAll();
-        write(content, age);
-        Await(LocalDatabase::Current()->RunAsync(
-            [](Platform::SqliteDatabase& database) { database.Run("DROP TABLE CameraUploadFingerprints"); }));
-        const auto photos = Photos();
-        EXPECT_TRUE(Waiting().empty());
-        EXPECT_TRUE(Waiting().empty());
-        write(content, 2h);
-        EXPECT_TRUE(Waiting().empty());
-        write(QByteArray(content).replace("sun", "sky"), 3h);
-        EXPECT_EQ(Waiting().size(), 1u) << "now it is another photo";
-        EXPECT_EQ(Upload(), "");
-        EXPECT_EQ(Photos().size(), photos.size() + 1);
-        EXPECT_TRUE(std::ranges::includes(Photos(), photos));
-    }
-}
-
 TEST_F(CameraUploadTest, ReadsAPhotoWithAnotherTimeOnlyOnce) {
     const std::filesystem::path path = camera.Path("sun.jpg").toStdString();
     camera.Add("sun.jpg", "the sun");
@@ -280,7 +240,7 @@ TEST_F(CameraUploadTest, MixesNothingWithWhatNobodyRemembers) {
     camera.Add("sky.jpg", "clouds");
     EXPECT_EQ(Upload(), "");
     Await(LocalDatabase::Current()->RunAsync(
-        [](Platform::SqliteDatabase& database) { database.Run("DELETE FROM CameraUploadsSent"); }));
+        [](Platform::SqliteDatabase& database) { database.Run("DELETE FROM CameraUploadContents"); }));
     camera.Add("sky.jpg", "rain, rain");
     UploadAll();
     EXPECT_EQ(Photos(), (std::map<QByteArray, QByteArray>{{"Holidays/sky.jpg", "rain, rain"}}));
@@ -352,24 +312,27 @@ TEST_F(CameraUploadTest, SendsAPhotoThatGetsTheNameOfAnUploadedOneOfItsMoment) {
     }
     EXPECT_EQ(attic.Uploads()->Files().size(), 3u);
 
-    StorageFileWithPath photo{.relativePath = "a.jpg", .onDisk = {1, 1h, true}};
-    photo.content.size = 300;
-    photo.content.lastChange = 1h;
+    const auto known = [&](const char* name, std::chrono::hours time) {
+        FileContent content;
+        content.size = 3;
+        content.lastChange = time;
+        QFile file(camera.Path(name));
+        if (file.open(QIODevice::ReadOnly)) content.fingerprint = FindFingerprint(file);
+        return content;
+    };
+    camera.Add("sun.jpg", "sun");
+    camera.Add("sky.jpg", "sky");
+    const StorageFileWithPath photo{.relativePath = "a.jpg", .onDisk = {1, 1h, true}, .content = known("sun.jpg", 1h)};
     Await(TakePathAsync(photo, {}, 0));
     Await(AddUploadedFileAsync(photo, {}));
     const auto uploaded = Await(GetUploadedFilesAsync());
-    const auto isKnown = [&](qint64 size, std::chrono::milliseconds created, std::chrono::nanoseconds lastChange,
-                             bool isPath) {
-        FileContent content;
-        content.size = size;
-        content.lastChange = lastChange;
-        return IsUploaded(uploaded, {}, {1, created, isPath}, content);
+    const auto isKnown = [&](const char* name, std::chrono::hours time, bool isPath) {
+        FileContent content = known(name, time);
+        return IsUploaded(uploaded, camera.Path(name).toUtf8(), {1, time, isPath}, content);
     };
-    EXPECT_TRUE(isKnown(300, 1h, 1h, true));
-    EXPECT_FALSE(isKnown(400, 1h, 1h, true)) << "another photo";
-    EXPECT_TRUE(isKnown(300, 3h, 3h, true)) << "the same in another time zone";
-    EXPECT_FALSE(isKnown(300, 3h, 4h, true)) << "another photo that got its name";
-    EXPECT_FALSE(isKnown(300, 3h, 3h, false)) << "its disk has given the number to another file";
+    EXPECT_TRUE(isKnown("sun.jpg", 3h, true)) << "in another time zone";
+    EXPECT_FALSE(isKnown("sky.jpg", 3h, true)) << "another photo that got its name";
+    EXPECT_FALSE(isKnown("sun.jpg", 3h, false)) << "its disk has given the number to another file";
 }
 
 TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
