@@ -34,6 +34,17 @@ Async::Task<Platform::FileLock> TakeTurnAsync(std::stop_token token) {
     }
 }
 
+/// After this many refused files in a row, the server will hardly take the next one.
+constexpr int mostRefusals = 3;
+
+/// Whether the server has refused a single file, and may take others.
+bool IsAboutFile(const std::exception_ptr& failure) {
+    return IsOrComesOf<TavuHttpException>(failure, [](const TavuHttpException& refusal) {
+        const int status = refusal.statusCode;
+        return status / 100 == 4 && status != 401 && status != 403 && status != 408 && status != 429;
+    });
+}
+
 }  // namespace
 
 Async::Task<> CameraUploadManager::CurrentUploadTask() {
@@ -82,10 +93,21 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
     if (!files.empty()) ReportClientUpload(MetadataType::Photo);
     const int total = int(files.size());
     qint64 lastDate = preferences_.CameraUploadLastDate();
+    std::exception_ptr refusal;
+    int refusals = 0;
     for (int i = 0; i < total; ++i) {
         const StorageFileWithPath& file = files[std::size_t(i)];
         emit mediaUploadStarting(file, i + 1, total);
-        const auto result = co_await UploadMediaAsync(target, file, token);
+        auto result = CameraUploadResult::GeneralFailure;
+        try {
+            result = co_await UploadMediaAsync(target, file, token);
+        } catch (const TavuException&) {
+            refusal = std::current_exception();
+            if (!IsAboutFile(refusal) || ++refusals == mostRefusals) throw;
+            emit mediaUploadFinished(file, i + 1, total, result);
+            continue;
+        }
+        refusals = 0;
         Async::ThrowIfCanceled(token);
         if (result == CameraUploadResult::GeneralFailure)
             throw TavuException(tr("Failed to upload item"), std::make_exception_ptr(TimeoutException()));
@@ -96,11 +118,11 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
         if (result == CameraUploadResult::Success) {
             lastDate = std::max(lastDate, file.CreatedSecond());
             preferences_.CameraUploadLastDate.Set(lastDate);
-            preferences_.CameraUploadRefusal.Reset();
             co_await preferences_.SavedAsync().Ended();  // before another process may begin
         }
         emit mediaUploadFinished(file, i + 1, total, result);
     }
+    if (refusal) std::rethrow_exception(refusal);
 }
 
 Async::Task<CameraUploadResult> CameraUploadManager::UploadMediaAsync(CameraUploadTarget target,
@@ -121,21 +143,7 @@ Async::Task<CameraUploadResult> CameraUploadManager::UploadMediaAsync(CameraUplo
             });
         }};
     if (!thread_) thread_.emplace("camera upload");
-    try {
-        co_return co_await Async::RunAt(thread_->Place(), [upload, token] { return upload.RunAsync(token); });
-    } catch (const TavuException&) {
-        // The window says why photos wait, also when the program in the background has tried to send them.
-        bool isAboutFile = false;  // then the server may take the others
-        IsOrComesOf<TavuHttpException>(std::current_exception(), [&](const TavuHttpException& refusal) {
-            const int status = refusal.statusCode;
-            isAboutFile = status / 100 == 4 && status != 401 && status != 403 && status != 408 && status != 429;
-            preferences_.CameraUploadRefusal.Set(QString::number(refusal.statusCode) + ' ' + target.choice.serverUuid +
-                                                 ' ' + target.choice.sectionTitle);
-            return true;
-        });
-        if (isAboutFile) co_return CameraUploadResult::FileMissingOrCorrupt;
-        throw;
-    }
+    co_return co_await Async::RunAt(thread_->Place(), [upload, token] { return upload.RunAsync(token); });
 }
 
 }  // namespace Tavu

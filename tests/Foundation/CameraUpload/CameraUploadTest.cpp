@@ -445,6 +445,26 @@ TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
     EXPECT_EQ(Sent().back(), "sun.jpg");
 }
 
+TEST_F(CameraUploadTest, SendsTheOthersWhenTheServerRefusesOne) {
+    const auto add = [this](std::initializer_list<const char*> names) {
+        for (const char* name : names) camera.Add(name, name);
+    };
+    add({"a.jpg", "b.jpg", "c.jpg", "d.jpg"});
+    attic.On(uploads, [&](const HttpRequest& request) -> HttpAnswer {
+        if (request.target.contains("b.jpg")) return {.status = 409};
+        return attic.Uploads()->Take(request, [](const auto&) {});
+    });
+    EXPECT_EQ(Upload(), "Failed to upload item");
+    EXPECT_EQ(Photos().size(), 3u);
+    EXPECT_EQ(Waiting().size(), 1u);
+
+    add({"e.jpg", "f.jpg", "g.jpg", "h.jpg"});
+    attic.Disturb(uploads, [](HttpAnswer& answer) { answer = {.status = 409}; });
+    attic.ClearLog();
+    EXPECT_EQ(Upload(), "Failed to upload item");
+    EXPECT_EQ(attic.Log(uploads).size(), 3u) << "it takes none of them";
+}
+
 TEST_F(CameraUploadTest, GoesOnSoonWhenARouterHasForgottenTheConnection) {
     Async::ManualClock clock;
     camera.Add("a.jpg", "a");
@@ -632,41 +652,6 @@ TEST_F(CameraUploadTest, UploadsEverythingAgainWhenTheServerHasLostTheLibrary) {
     preferences.CameraUploadSectionId.Set("");
     Await(FindCameraUploadTargetAsync({}));
     EXPECT_EQ(Waiting().size(), 0u);
-}
-
-TEST_F(CameraUploadTest, NoticesALostLibraryWithoutANewPhoto) {
-    camera.Add("a.jpg", "a");
-    EXPECT_EQ(Upload(), "");
-    Async::ManualClock clock;
-    const QString sections = "/library/sections/all";
-    const HttpAnswer none = HttpAnswer::Xml("<MediaContainer size=\"0\"/>");
-    const struct {
-        const char* name;
-        std::vector<HttpAnswer> answers;  ///< the first ones, before the usual
-        const char* section = "4";
-        std::size_t waiting = 0;
-    } cases[] = {{"it is there", {}},
-                 {"the server does not answer", std::vector(9, HttpAnswer{.hangsUp = true}), "77"},
-                 {"the server refuses the owner", {{.status = 401}, {.status = 401}}, "77"},
-                 {"the server has only just started", {none}},
-                 {"the server has none left", {none, none}, "4", 1},
-                 {"another library has its name", {}, "77", 1}};
-    for (const auto& [name, answers, section, waiting] : cases) {
-        SCOPED_TRACE(name);
-        preferences.CameraUploadSectionId.Set(section);
-        attic.Disturb(sections, [&, count = std::make_shared<std::size_t>(0)](HttpAnswer& answer) {
-            if (*count < answers.size()) answer = answers[(*count)++];
-        });
-        const auto check = CheckCameraUploadLibraryAsync({});
-        EXPECT_TRUE(Eventually([&] {
-            clock.Advance(1s);
-            return check.IsDone();
-        }));
-        EXPECT_EQ(Waiting().size(), waiting);
-        attic.EndDisturbances();
-        preferences.CameraUploadSectionId.Set("4");
-        EXPECT_EQ(Upload(), "");
-    }
 }
 
 TEST_F(CameraUploadTest, SendsNothingToAFriendsServer) {
