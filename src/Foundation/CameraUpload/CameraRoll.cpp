@@ -163,18 +163,6 @@ Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(MediaFolder::Point
     co_return std::move(files);
 }
 
-Async::Task<QStringList> FindEmptyFilesAsync(MediaFolder::Pointer folder) {
-    return Async::RunInBackground([folder] {
-        QStringList empty;
-        for (const QByteArray& diskPath : folder->Paths()) {
-            const QString path = ToText(diskPath);
-            const bool isMedia = QFileInfo(path).fileName().contains('.');  // otherwise only the content could tell
-            if (isMedia && FileContent(diskPath).size == 0) empty << path;
-        }
-        return empty;
-    });
-}
-
 Async::Task<MediaFolder::Pointer> ScanCameraFolderAsync(MediaFolder::Pointer before) {
     return Async::RunInBackground([before] { return ScanCameraFolder(before); });
 }

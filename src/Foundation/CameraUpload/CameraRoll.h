@@ -4,7 +4,6 @@
 #include <Net/Model/ItemTypes.h>
 
 #include <QString>
-#include <QStringList>
 
 #include <chrono>
 #include <optional>
@@ -69,10 +68,6 @@ QString FindFingerprint(QFile& file);
 /// with a `Platform::SqliteException` when the record of uploads cannot be read. Main thread.
 Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::shared_ptr<const MediaFolder> folder,
                                                               std::stop_token token);
-
-/// The paths of the photos and videos that are empty, as after a copy that was cut off. They are never
-/// uploaded. Main thread.
-Async::Task<QStringList> FindEmptyFilesAsync(std::shared_ptr<const MediaFolder> folder);
 
 /// Scans the camera folder. Returns the object `before` itself when no file was added or removed since that scan. Null
 /// without a camera folder. Main thread.

@@ -1,6 +1,5 @@
 #include "CameraUploadStatusDataSource.h"
 
-#include <App/Pages/ServerReturn.h>
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
@@ -33,8 +32,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-using Server = std::shared_ptr<TavuServer>;
-
 constexpr Log statusLog{"CameraUploadStatusDataSource"};
 
 /// More than a large window shows; people do not look through thousands here.
@@ -44,19 +41,6 @@ QString StatusText(const char* name) {
     return Resources::GetString(QStringLiteral("CameraUploadStatusDataSource_") + QLatin1String(name));
 }
 
-Server TargetServer() {
-    return TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
-}
-
-/// Why the server has refused the last photo, whichever process has sent that; empty when it has not.
-QString LastRefusal() {
-    const QString refusal = Preferences::Current()->CameraUploadRefusal();
-    const auto choice = CameraUploadChoice::Current();
-    const auto server = TargetServer();
-    if (!server || refusal.section(' ', 1) != choice.serverUuid + ' ' + choice.sectionTitle) return {};
-    return FailureText(std::make_exception_ptr(TavuHttpException(refusal.section(' ', 0, 0).toInt())), server->name);
-}
-
 QString RemainingTime(std::chrono::seconds left) {
     if (left <= std::chrono::minutes(1)) return StatusText("UploadStatus_AlmostDone");
     const auto minutes = std::chrono::floor<std::chrono::minutes>(left).count();
@@ -64,25 +48,14 @@ QString RemainingTime(std::chrono::seconds left) {
                         : StatusText("UploadStatus_MinutesRemaining").arg(minutes);
 }
 
-QString UnreadableText(const QStringList& paths) {
-    constexpr int mostNames = 3;
-    QStringList names;
-    for (const QString& path : paths.first(std::min<qsizetype>(paths.size(), mostNames)))
-        names << QFileInfo(path).fileName();
-    if (paths.size() > mostNames) names << "…";
-    return CameraUploadStatusDataSource::tr("Couldn’t read, or still being written: %1").arg(names.join(", "));
-}
-
 /// What to say when no file waits. Without their folder it must not sound as if the files were safe on the server. The
 /// folder of a disk that is not mounted is empty.
-Async::Task<QString> GetStatusWithoutFilesAsync(std::shared_ptr<const MediaFolder> folder) {
-    if (!folder) co_return CameraUploadStatusDataSource::tr("Can’t find the “Camera” folder in Pictures");
+QString StatusWithoutFiles(const MediaFolder* folder) {
+    if (!folder) return CameraUploadStatusDataSource::tr("Can’t find the “Camera” folder in Pictures");
     if (const QByteArray& path = folder->UnreadableFolder(); !path.isEmpty())
-        co_return CameraUploadStatusDataSource::tr("Couldn’t read %1")
-            .arg(QFileInfo(QFile::decodeName(path)).fileName());
-    if (folder->Count() == 0) co_return CameraUploadStatusDataSource::tr("The “Camera” folder is empty");
-    const QStringList empty = co_await FindEmptyFilesAsync(folder);
-    co_return empty.isEmpty() ? StatusText("UploadStatus_Idle") : UnreadableText(empty);
+        return CameraUploadStatusDataSource::tr("Couldn’t read %1").arg(QFileInfo(QFile::decodeName(path)).fileName());
+    if (folder->Count() == 0) return CameraUploadStatusDataSource::tr("The “Camera” folder is empty");
+    return StatusText("UploadStatus_Idle");
 }
 
 QString WhyNotUploaded(const TavuException& failure, const QString& server) {
@@ -191,8 +164,6 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
                          // Another process has uploaded something, or the user has reset the uploads.
                          if (name == Preferences::Current()->CameraUploadLastDate.key && !isFollowing_)
                              LogExceptionIfFaulted(FollowOtherProcessAsync(PageScope().Token()));
-                         if (name == Preferences::Current()->CameraUploadRefusal.key && !isUploading_)
-                             SetProperty(errorText_, LastRefusal(), &CameraUploadStatusDataSource::errorTextChanged);
                          if (name != Preferences::Current()->CameraUploadOwner.key) return;
                          OnPropertiesChanged();
                          load();
@@ -219,7 +190,6 @@ void CameraUploadStatusDataSource::OnAppResumed() {
 Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token token) {
     if (!isSending_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
     Async::ThrowIfCanceled(token);
-    if (!isUploading_ && errorText_.isEmpty()) LogExceptionIfFaulted(LookForServerAsync(pause_.Begin()));
 }
 
 Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
@@ -230,8 +200,7 @@ Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_toke
         ShowMediaItems(co_await LoadImagesAsync(folder, run));
         isUnknown_ = false;
         if (!IsUpToDate()) status = StatusText("UploadStatus_NumberPending").arg(mediaItems_.size());
-        else if (isEnabled) status = co_await GetStatusWithoutFilesAsync(folder);
-        Async::ThrowIfCanceled(run);
+        else if (isEnabled) status = StatusWithoutFiles(folder.get());
     } catch (const Platform::SqliteException& failure) {
         ShowMediaItems({});
         isUnknown_ = true;
@@ -302,134 +271,94 @@ void CameraUploadStatusDataSource::SetUploadStatus(const QString& status, const 
 // The upload.
 
 void CameraUploadStatusDataSource::UploadPictures() {
-    if (isUploading_ || !IsEnabled()) return;
-    pause_.End();
-    mayUseMobileData_ = false;
-    LogExceptionIfFaulted(UploadPicturesAsync());
+    if (!isUploading_ && IsEnabled()) LogExceptionIfFaulted(UploadPicturesAsync());
 }
 
 void CameraUploadStatusDataSource::CancelUpload() {
-    pause_.End();
     work_.reset();
     UpdateCommands();
 }
 
-bool CameraUploadStatusDataSource::MayUseNetwork() const { return mayUseMobileData_ || !IsNetworkMetered(); }
-
 Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
     SetProperty(isUploading_, true, &CameraUploadStatusDataSource::isUploadingChanged);
-    SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
     const std::stop_callback gone(Token(), [this] { work_.reset(); });
-    const std::stop_token token =
-        work_.emplace(AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken()).Token();
-    UpdateCommands();
+    const auto& lifetime = *AppLifetimeStatus::Current();
     QString error;
-    Server lost;
-    bool isCutOff = false;
-    try {
-        error = co_await TryUploadAsync(token);
-    } catch (...) {
-        const auto failure = std::current_exception();
-        const bool isCanceled = IsOperationCanceledException(failure);
-        // By sleep, by a network that costs money, or by opening the window again, which cancels what went on without
-        // it.
-        isCutOff = work_ && (token.stop_requested() || (isCanceled && !MayUseNetwork()));
-        if (!isCanceled && !isCutOff) error = StatusText("UploadError_UnableToUpload");
-        if (IsUnanswered(failure)) lost = TargetServer();
-    }
+    bool isCutOff = false;  // by opening the window again, which cancels what went on without it
+    do {
+        const std::stop_token token = work_.emplace(lifetime.ExtendedExecutionCancellationToken()).Token();
+        UpdateCommands();
+        SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
+        try {
+            error = co_await TryUploadAsync(token);
+        } catch (...) {
+            if (!IsOperationCanceledException(std::current_exception()))
+                error = StatusText("UploadError_UnableToUpload");
+        }
+        isCutOff = work_ && token.stop_requested() && !lifetime.IsSuspending();
+    } while (isCutOff);
     work_.reset();
     isSending_ = false;
     SetProperty(errorText_, error, &CameraUploadStatusDataSource::errorTextChanged);
     SetProperty(isUploading_, false, &CameraUploadStatusDataSource::isUploadingChanged);
     UpdateCommands();
-    if (isCutOff || lost) LogExceptionIfFaulted(ContinueAsync(lost, pause_.Begin()));
-    if (!isUploading_) co_await LoadLatestImagesAsync(load_.Begin());
+    co_await LoadLatestImagesAsync(load_.Begin());
 }
 
 /// What kept the last target from taking the photos says nothing about the new one.
 void CameraUploadStatusDataSource::OnTargetChanged() {
-    pause_.End();
     SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
     LogExceptionIfFaulted(RefreshStateAsync(Token()));
 }
 
-Async::Task<> CameraUploadStatusDataSource::LookForServerAsync(std::stop_token pause) {
-    if (!IsEnabled()) co_return;
-    if (IsUpToDate()) co_return co_await CheckCameraUploadLibraryAsync(pause);
-    const auto server = TargetServer();
-    if (!server) co_return;
-    const bool isReachable = co_await server->IsReachableAsync(pause);
-    Async::ThrowIfCanceled(pause);
-    if (!isReachable) co_return co_await ContinueAsync(server, pause);
-    SetProperty(errorText_, LastRefusal(), &CameraUploadStatusDataSource::errorTextChanged);
-}
-
-Async::Task<> CameraUploadStatusDataSource::ContinueAsync(Server lost, std::stop_token pause) {
-    const auto tell = [this](const QString& text) {
-        SetProperty(errorText_, text, &CameraUploadStatusDataSource::errorTextChanged);
-    };
-    while (true) {
-        if (AppLifetimeStatus::Current()->IsSuspending()) {
-            co_await Async::Clock::Current().DelayAsync(1s, pause);
-        } else if (!MayUseNetwork()) {  // ask nothing when the user has done nothing
-            tell(tr("Waiting for an unmetered network"));
-            co_await Async::Emitted(Platform::NetworkInformation::Current(),
-                                    &Platform::NetworkInformation::networkStatusChanged, pause);
-        } else if (lost) {
-            tell(tr("Can’t reach %1. The upload continues when it’s back.").arg(lost->name));
-            co_await ServerReturn::WaitAsync(std::exchange(lost, nullptr), pause);
-        } else {
-            break;
-        }
-    }
-    tell({});
-    if (!isUploading_ && IsEnabled() && !IsUpToDate()) LogExceptionIfFaulted(UploadPicturesAsync());
-}
-
 Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_token work) {
-    if (!MayUseNetwork()) {
+    const bool isMetered = IsNetworkMetered();
+    if (isMetered) {
         auto question = SimpleYesNoDialog(tr("Device is Using Cellular Data"),
                                           tr("Are you sure you want to upload photos over a cellular network?"));
         question.token = work;
         if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return QString();
-        mayUseMobileData_ = true;
     }
+    // Nobody was asked about a network that begins to cost money meanwhile.
     Async::Latest run(work);
     const std::stop_token token = run.Begin();
     const QObject context;
     if (const auto* network = Platform::NetworkInformation::Current())
         connect(network, &Platform::NetworkInformation::networkStatusChanged, &context, [&] {
-            if (!MayUseNetwork()) run.End();
+            if (!isMetered && IsNetworkMetered()) run.End();
         });
-    CameraUploadTarget target;
-    if (const QString error = co_await TryFindTargetAsync(&target, token); !error.isEmpty()) co_return error;
     QStringList left;
     connect(manager_.get(), &CameraUploadManager::mediaUploadFinished, &context,
             [&left](const StorageFileWithPath& file, int, int, CameraUploadResult result) {
-                if (result != CameraUploadResult::Success) left << file.path;
+                if (result != CameraUploadResult::Success) left << QFileInfo(file.path).fileName();
             });
+    CameraUploadTarget target;
     try {
+        if (const QString error = co_await TryFindTargetAsync(&target, token); !error.isEmpty()) co_return error;
         // The files may have been renamed since they were listed.
         ShowMediaItems(co_await LoadImagesAsync(co_await ScanCameraFolderAsync(), token));
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
     } catch (const TavuException& failure) {
-        Async::ThrowIfCanceled(token);
-        if (IsUnanswered(std::current_exception())) throw;
+        Async::ThrowIfCanceled(work);
         co_return WhyNotUploaded(failure, target.section.server->name);
     } catch (const Platform::SqliteException& failure) {
         if (!failure.isDiskFull) throw;
         co_return tr("This device’s disk is full. Free up some space to continue uploading.");
+    } catch (const Async::OperationCanceled&) {
+        if (work.stop_requested() || isMetered || !IsNetworkMetered()) throw;
+        co_return tr("Device is Using Cellular Data");
     }
-    co_return left.isEmpty() ? QString() : UnreadableText(left);
+    if (left.isEmpty()) co_return QString();
+    constexpr int mostNames = 3;
+    if (left.size() > mostNames) left = left.first(mostNames) << "…";
+    co_return tr("Couldn’t read, or still being written: %1").arg(left.join(", "));
 }
 
 Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUploadTarget* target,
                                                                       std::stop_token token) {
     const DisplayActiveScope display;
-    const auto server = TargetServer();
-    if (!server) co_return StatusText("UploadError_ServerUnavailable");
-    if (!server->IsAvailable())
-        throw TavuException(StatusText("UploadError_ServerUnavailable"), std::make_exception_ptr(TimeoutException()));
+    const auto server = TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
+    if (!server || !co_await server->IsReachableAsync(token)) co_return StatusText("UploadError_ServerUnavailable");
     if (!AsOwner(TavuClient::FromDevice(server)))
         co_return tr("This device uploads photos for %1. %1 needs to sign in.").arg(GetOwnerTitle());
     try {
@@ -438,7 +367,6 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
     } catch (const TavuException& failure) {
         Async::ThrowIfCanceled(token);
         statusLog.Failed("checking library section existence");
-        if (IsUnanswered(std::current_exception())) throw;
         const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
         co_return answer && answer->statusCode == 403 ? StatusText("UploadError_UploadNotAllowed")
                                                       : FailureText(std::current_exception(), server->name);

@@ -52,8 +52,7 @@ public:
     /// Tells another user whose photos are uploaded.
     static QString DifferentUserMessage();
 
-    /// Asks before it uses mobile data. Does nothing during an upload, and for another user than the owner. When the
-    /// server goes away, the device sleeps, or the network begins to cost money, the upload continues after that.
+    /// Asks before it uses mobile data. Does nothing during an upload, and for another user than the owner.
     void UploadPictures();
     void CancelUpload();
     Q_INVOKABLE void ShowSettings();
@@ -83,16 +82,8 @@ private:
     Async::Task<> FollowCameraFolderAsync(std::stop_token visit);
     void ShowMediaItems(std::vector<StorageFileWithPath> files);
     Async::Task<> UploadPicturesAsync();
-    /// Whether the user has agreed to mobile data, or none is used.
-    bool MayUseNetwork() const;
     void OnTargetChanged();
-    /// Notices that the server is away, refuses photos, or has lost what was uploaded.
-    Async::Task<> LookForServerAsync(std::stop_token pause);
-    /// Says what the photos wait for, and uploads them when nothing is in the way any more. `lost` is the server if it
-    /// does not answer.
-    Async::Task<> ContinueAsync(std::shared_ptr<TavuNet::TavuServer> lost, std::stop_token pause);
-    /// Returns an error message for the user; empty when all went well. Throws when the server does not answer, and
-    /// when the upload has to pause.
+    /// Returns an error message for the user; empty when all went well.
     Async::Task<QString> TryUploadAsync(std::stop_token work);
     Async::Task<QString> TryFindTargetAsync(CameraUploadTarget* target, std::stop_token token);
     void OnUploadStarting(const StorageFileWithPath& file, int current, int total);
@@ -108,7 +99,6 @@ private:
         Async::Make<ObservableCollection<MediaItemWithOrder>>();
     const std::shared_ptr<Command> upload_, cancel_;
     Async::Latest load_{Token()};
-    Async::Latest pause_{Token()};             ///< while the photos wait to be uploaded further
     std::optional<Async::Scope> work_;         ///< none once the upload was cancelled
     std::chrono::milliseconds uploadBegin_{};  ///< by the clock's `Uptime`
     qint64 sentBytes_ = 0;                     ///< of the files that this upload has sent
@@ -116,8 +106,7 @@ private:
     bool isUnknown_ = false;                   ///< the list of sent files could not be read
     bool isUploading_ = false;
     bool isFollowing_ = false;
-    bool mayUseMobileData_ = false;  ///< the user has agreed for the upload that he has started last
-    bool isSending_ = false;         ///< false while the upload waits for one of another process of ours
+    bool isSending_ = false;  ///< false while the upload waits for one of another process of ours
     QString uploadStatus_;
     QString uploadTimeStatus_;
     double totalUploadProgress_ = 0;

@@ -176,20 +176,6 @@ TEST_F(CameraUploadStatus, NamesWhatCouldNotBeRead) {
     EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
 }
 
-TEST_F(CameraUploadStatus, CallsEmptyFilesNotUploaded) {
-    camera.Add("cut off.jpg", "");
-    camera.Add("notes", "");  // no photo
-    Open();
-    ASSERT_TRUE(Shows("Waiting to upload: 9"));
-    Press("Upload now");
-    EXPECT_TRUE(Shows("Couldn’t read, or still being written: cut off.jpg"));
-    EXPECT_FALSE(IsShown("All photos and videos are uploaded"));
-
-    ASSERT_TRUE(QFile::remove(camera.Path("cut off.jpg")));
-    program->clock.Advance(3s);
-    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
-}
-
 TEST_F(CameraUploadStatus, SaysThatTheDiskIsFull) {
     const auto limit = [](const char* pages) {
         Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(pages); }));
@@ -207,7 +193,7 @@ TEST_F(CameraUploadStatus, SaysThatTheDiskIsFull) {
     EXPECT_FALSE(IsShown(full));
 }
 
-TEST_F(CameraUploadStatus, TakesNoPhotoForNewWhenAFullDiskHidesWhatWasSent) {
+TEST_F(CameraUploadStatus, TakesNoPhotoForNewWhenItCannotCheckWhatWasSent) {
     const auto run = [](const char* statement) {
         Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(statement); }));
     };
@@ -215,13 +201,11 @@ TEST_F(CameraUploadStatus, TakesNoPhotoForNewWhenAFullDiskHidesWhatWasSent) {
     ASSERT_TRUE(Shows("Waiting to upload: 9"));
     Press("Upload now");
     ASSERT_TRUE(Shows("All photos and videos are uploaded"));
-    run("PRAGMA max_page_count = 1");  // first, or a new table could be created in between
-    run("ALTER TABLE CameraUploadsSent RENAME TO Hidden");
+    run("ALTER TABLE CameraUploadContents RENAME COLUMN IsUploaded TO Hidden");
     Await(pane.RefreshStateAsync({}));
-    EXPECT_TRUE(Shows("This device’s disk is full"));
+    EXPECT_TRUE(Shows("Can’t check what has been uploaded"));
     EXPECT_FALSE(IsShown("Waiting to upload: 9"));
-    run("ALTER TABLE Hidden RENAME TO CameraUploadsSent");
-    run("PRAGMA max_page_count = 1000");
+    run("ALTER TABLE CameraUploadContents RENAME COLUMN Hidden TO IsUploaded");
     Await(pane.RefreshStateAsync({}));
     EXPECT_TRUE(Shows("All photos and videos are uploaded"));
 }
@@ -268,7 +252,7 @@ TEST_F(CameraUploadStatus, SaysWhyTheServerTakesNoPhoto) {
     } cases[] = {{{.status = 507}, "Attic’s disk is full. Free up some space there, then try again."},
                  {{.status = 500}, "Attic has a problem (error 500). Try again later."},
                  {{.status = 401}, "Attic refused access."},
-                 {{.hangsUp = true}, "Can’t reach Attic. The upload continues when it’s back."}};
+                 {{.hangsUp = true}, "Attic isn’t responding. It may be asleep, or this device may be offline."}};
     auto& pane = Open();
     ASSERT_TRUE(Shows("Waiting to upload: 9"));
     for (const auto& [answer, text] : cases) {
@@ -278,45 +262,6 @@ TEST_F(CameraUploadStatus, SaysWhyTheServerTakesNoPhoto) {
         ASSERT_TRUE(Eventually([&] { return !pane.IsUploading(); }));
         attic.EndDisturbances();
     }
-}
-
-TEST_F(CameraUploadStatus, SaysWhyTheServerHasTakenNoPhotoInTheBackground) {
-    const auto upload = [] {
-        const auto background = Async::Make<CameraUploadManager>(*Preferences::Current());
-        const auto run = background->UploadMediaListAsync(
-            Await(FindCameraUploadTargetAsync({})), Await(LoadImagesAsync(Await(ScanCameraFolderAsync()), {})), {});
-        return Eventually([&] { return run.IsDone(); });
-    };
-    attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer = {.status = 507}; });
-    ASSERT_TRUE(upload());
-    const auto& pane = Open();
-    EXPECT_TRUE(Shows("Attic’s disk is full. Free up some space there, then try again."));
-    attic.EndDisturbances();
-    EXPECT_TRUE(upload());
-    EXPECT_TRUE(Eventually([&] { return pane.ErrorText().isEmpty(); }));
-}
-
-TEST_F(CameraUploadStatus, OffersEverythingAgainWhenTheServerHasLostTheLibrary) {
-    for (const bool isSwitchedOffMeanwhile : {false, true}) {
-        Open();
-        ASSERT_TRUE(Shows("Waiting to upload: 9"));
-        Press("Upload now");
-        ASSERT_TRUE(Shows("All photos and videos are uploaded"));
-        dynamic_cast<PageBase&>(*PageNavigation::Current()).GoBack();
-        ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
-        // The server has another library of this name now.
-        Preferences::Current()->CameraUploadSectionId.Set("77");
-        if (!isSwitchedOffMeanwhile) continue;
-        Interface().ShowPreferences(PreferencesPageSection::CameraUpload);
-        auto& settings =
-            dynamic_cast<CameraUploadPreferencesDataSource&>(*PreferencesPageDataSource::Shown()->Selected());
-        ASSERT_TRUE(Eventually([&] { return !settings.IsProgressVisible(); }));
-        for (const bool isOn : {false, true}) settings.SetEnabled(isOn);
-        QTest::keyClick(&Window(), Qt::Key_Escape);
-        ASSERT_TRUE(Eventually([] { return !PreferencesPageDataSource::Shown(); }));
-    }
-    Open();
-    EXPECT_TRUE(Shows("Waiting to upload: 9"));
 }
 
 TEST_F(CameraUploadStatus, ForgetsAProblemOfTheLastServer) {
@@ -332,33 +277,11 @@ TEST_F(CameraUploadStatus, ForgetsAProblemOfTheLastServer) {
     }
 }
 
-TEST_F(CameraUploadStatus, ContinuesWhenTheServerIsBack) {
-    Open();
-    ASSERT_TRUE(Shows("Waiting to upload: 9"));
-    std::atomic count = 0;
-    attic.Disturb("POST /library/metadata", [&](HttpAnswer& answer) { answer.hangsUp = ++count > 4; });
-    Press("Upload now");
-    EXPECT_TRUE(Shows("Can’t reach Attic. The upload continues when it’s back."));
-    EXPECT_TRUE(Shows("Waiting to upload: 7"));
-
-    // It still says so when the user comes back to the page, and continues without being asked.
-    attic.Disturb("**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoBack();
-    ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
-    const auto& pane = Open();
-    EXPECT_TRUE(Shows("Can’t reach Attic. The upload continues when it’s back."));
-    attic.EndDisturbances();
-    program->clock.Advance(5s);
-    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
-    EXPECT_EQ(pane.ErrorText(), "");
-    EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
-}
-
-TEST_F(CameraUploadStatus, PausesWhileTheNetworkCostsMoney) {
+TEST_F(CameraUploadStatus, EndsWhenTheNetworkBeginsToCostMoney) {
     Hotspot network;
     auto& pane = Open();
     ASSERT_TRUE(Shows("Waiting to upload: 9"));
-    const QString waits = "Waiting for an unmetered network", photos = "POST /library/metadata";
+    const QString photos = "POST /library/metadata";
     const auto sendUntil = [&](int last) {
         attic.Disturb(photos, [&, last, count = std::make_shared<std::atomic<int>>(0)](HttpAnswer& answer) {
             if (++*count == last) answer.late = HttpAnswer::untilReleased;
@@ -372,12 +295,10 @@ TEST_F(CameraUploadStatus, PausesWhileTheNetworkCostsMoney) {
     Press("Upload now");
     ASSERT_TRUE(Eventually([&] { return pane.TotalUploadProgress() > 0 && attic.Log(photos).size() == 5; }));
     network.SetMetered(true);
-    EXPECT_TRUE(Shows(waits));
+    EXPECT_TRUE(Shows("Device is Using Cellular Data"));
+    EXPECT_TRUE(Eventually([&] { return !pane.IsUploading(); }));
     release();
     const auto sent = attic.Log(photos).size();
-    network.SetMetered(true);
-    EXPECT_FALSE(pane.IsUploading());
-    EXPECT_EQ(attic.Log(photos).size(), sent);
 
     // Nobody who agrees to mobile data is asked again.
     sendUntil(2);
@@ -391,37 +312,6 @@ TEST_F(CameraUploadStatus, PausesWhileTheNetworkCostsMoney) {
     release();
     EXPECT_TRUE(Shows("All photos and videos are uploaded"));
     EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
-}
-
-TEST_F(CameraUploadStatus, ContinuesByItselfWhereNothingCostsMoney) {
-    Hotspot network;
-    Open();
-    ASSERT_TRUE(Shows("Waiting to upload: 9"));
-    attic.Disturb("POST /library/metadata", [&](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    Press("Upload now");
-    ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /library/metadata").empty(); }));
-    network.SetMetered(true);
-    ASSERT_TRUE(Shows("Waiting for an unmetered network"));
-    attic.EndDisturbances();
-    attic.Release();
-    network.SetMetered(false);
-    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
-}
-
-TEST_F(CameraUploadStatus, ContinuesWhenTheMachineWakesUp) {
-    auto& pane = Open();
-    ASSERT_TRUE(Shows("Waiting to upload: 9"));
-    attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    Press("Upload now");
-    ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /library/metadata").empty(); }));
-    auto& core = program->application->Core();
-    Await(core.SuspendAsync(SuspensionReason::MachineSleeps));
-    ASSERT_TRUE(Eventually([&] { return !pane.IsUploading(); }));
-    attic.EndDisturbances();
-    attic.Release();
-    core.Resume();
-    program->clock.Advance(1s);
-    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
 }
 
 TEST_F(CameraUploadStatus, CountsBytesAndNotFiles) {
