@@ -16,8 +16,12 @@ namespace {
 
 constexpr std::size_t mostChoices = 10;
 
-/// Equal for names that sound the same, such as "Law & Order" and "law and order".
-QString ToSound(const QString& name) { return name.simplified().toCaseFolded().replace(" & ", " and "); }
+TavuContainer::Items ItemsCalled(const QString& title, const TavuContainer& container) {
+    TavuContainer::Items items;
+    for (const auto& item : container.Children())
+        if (item->GetTitle() == title) items.push_back(item);
+    return items;
+}
 
 /// The results of one type in the answer to a search.
 TavuContainer::Items ItemsInHub(const QString& identifier, const TavuContainer& found) {
@@ -41,15 +45,6 @@ QString VoiceParser::ParseCommandByKey(const QString& key) const {
     if (!value.isEmpty()) return value;
     Log("VoiceParser").Error("Error parsing voice command for key - [{0}]", key);
     throw VoiceAnswer("ParsingError");
-}
-
-VoiceParser::Items VoiceParser::ItemsCalled(const QString& title, const TavuContainer& container) const {
-    const bool isSpelledSo = command_.text.contains(title);
-    Items items;
-    for (const auto& item : container.Children())
-        if (const QString name = item->GetTitle(); isSpelledSo ? name == title : ToSound(name) == ToSound(title))
-            items.push_back(item);
-    return items;
 }
 
 Async::Task<VoiceParser::Container> VoiceParser::RetrieveContainerByQueryAsync(QString path, std::stop_token token) {

@@ -32,9 +32,6 @@ protected:
     using Item = Items::value_type;
 
     QString ParseCommandByKey(const QString& key) const;
-    /// The items with this title. Those whose titles only sound the same are included, unless the user has spelled it
-    /// exactly like this.
-    Items ItemsCalled(const QString& title, const TavuNet::TavuContainer& container) const;
     /// Loads a container from the primary server.
     Async::Task<Container> RetrieveContainerByQueryAsync(QString path, std::stop_token token);
     /// Lets the user choose among `items`, which all have this title and are of this kind.

@@ -165,12 +165,6 @@ TEST_F(VoiceCommandTest, AsksNoMoreThanItHasTo) {
     EXPECT_EQ(hear(10), QStringList({which, here}));
     EXPECT_EQ(hear(11), QStringList("Too many titles match Mix. Please be more specific."));
 
-    attic.On("/playlists/all", HttpAnswer::Xml(R"(<MediaContainer>
-        <Playlist type="playlist" title="Salt &amp; Sea" key="/playlists/1/items"/>
-        <Playlist type="playlist" title="salt and sea" key="/playlists/2/items"/></MediaContainer>)"));
-    EXPECT_EQ(Say("playPlaylistByTitle", {{"playlistTitle", "Salt & Sea"}}, 1)->launched->key, "/playlists/2/items")
-        << "both names sound the same";
-
     attic.On("/hubs/search/", HttpAnswer::Xml(R"(<MediaContainer><Hub hubIdentifier="show" type="show">
         <Directory type="show" title="Signalmen" key="/library/metadata/7/children">
         <OnDeck><Video type="episode" title="Fog" viewOffset="90000"/></OnDeck></Directory></Hub></MediaContainer>)"));
