@@ -101,7 +101,7 @@ Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
     // they name, stay as they are until the next run.
     for (const auto& node : renaming) {
         auto& server = run->results_.FindOrCreate(node->server_.id);
-        server.isIncomplete = server.isIncomplete || server.lacksSuccessors || !node->TryRename();
+        if (server.tree != KnownTree::Whole || !node->TryRename()) server.tree = KnownTree::Incomplete;
     }
 }
 
@@ -119,7 +119,7 @@ Async::Task<> SyncMetadataOperation::DownloadAsync() {
                         ? co_await DownloadMetadataAsync()
                         : ReadStored(run_.storage_, serverPath_, TavuClient::FromServer(server_.id));
         if (!container) {  // nobody knows what it had
-            run_.results_.FindOrCreate(server_.id).isIncomplete = true;
+            run_.results_.FindOrCreate(server_.id).LowerTo(KnownTree::Incomplete);
             co_return;
         }
         FindChildren(*container);
@@ -129,7 +129,8 @@ Async::Task<> SyncMetadataOperation::DownloadAsync() {
     }
     // An empty root is an error: the server has sync items for this device.
     if (!container->Children().empty()) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::Success);
-    else if (IsRoot() && run_.Expects(server_.id)) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::ServerError);
+    else if (IsRoot() && run_.Expects(server_.id))
+        run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::ServerError);
 
     co_await DownloadResourcesAsync(FindImages(*container));
     for (const auto& item : container->Children()) {
@@ -164,7 +165,7 @@ Async::Task<SyncMetadataOperation::Container> SyncMetadataOperation::DownloadMet
         isInDoubt_ = container->Children().empty() && run_.Expects(server_.id);
         if (isInDoubt_) {
             metadataLog.Warning("{0} is empty now, so what is here of it stays", serverPath_);
-            run_.results_.FindOrCreate(server_.id).lacksSuccessors = true;
+            run_.results_.FindOrCreate(server_.id).LowerTo(KnownTree::WithGaps);
             co_return container;
         }
         FindRenamed(*before, *container);

@@ -278,14 +278,14 @@ bool SyncOperation::AddValidLocalPath(const QString& serverId, const QString& lo
 void SyncOperation::ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome) {
     auto& server = results_.FindOrCreate(serverId);
     CountTransfer(outcome, server.successCount, server.metadataFailureCount);
-    server.isIncomplete = server.isIncomplete || IsLocalError(outcome);
+    if (IsLocalError(outcome)) server.LowerTo(KnownTree::Incomplete);
     if (outcome == SyncTransferOutcome::NetworkError) server.hasLostConnection = true;
 }
 
 void SyncOperation::ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome) {
     auto& server = results_.FindOrCreate(serverId);
     CountTransfer(outcome, server.successCount, server.resourceFailureCount);
-    if (outcome == SyncTransferOutcome::NetworkError) server.lacksSuccessors = true;
+    if (outcome == SyncTransferOutcome::NetworkError) server.LowerTo(KnownTree::WithGaps);
 }
 
 void SyncOperation::ReportMediaFound(const FoundMedia& found, Source source) {
