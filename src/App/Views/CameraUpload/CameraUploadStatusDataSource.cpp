@@ -90,9 +90,7 @@ CameraUploadStatusDataSource::CameraUploadStatusDataSource()
     connect(manager_.get(), &CameraUploadManager::mediaUploadFinished, this,
             &CameraUploadStatusDataSource::OnUploadFinished);
     connect(manager_.get(), &CameraUploadManager::currentUploadProgressChanged, this, [this](double percent) {
-        if (!isSending_) return;
         if (current_) current_->SetUploadProgress(percent / 100);
-        ShowProgress(percent / 100);
     });
     Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, this,
                      [this, last = CameraUploadChoice::Current()]() mutable {
@@ -241,8 +239,6 @@ Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_to
 
 void CameraUploadStatusDataSource::ShowMediaItems(std::vector<StorageFileWithPath> files) {
     mediaItems_ = std::move(files);
-    waitingBytes_ = 0;
-    for (const auto& file : mediaItems_) waitingBytes_ += file.content.size;
     const auto isShown = [](const std::shared_ptr<MediaItemWithOrder>& item, const StorageFileWithPath& file) {
         return item && item->File().diskPath == file.diskPath && item->File().content == file.content;
     };
@@ -376,7 +372,6 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
 void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& file, int current, int total) {
     if (!std::exchange(isSending_, true)) {
         uploadBegin_ = Async::Clock::Current().Uptime();
-        sentBytes_ = 0;
         load_.End();
         // The program in the background has sent the files before this one while this upload waited for its turn.
         auto left = std::exchange(mediaItems_, {});
@@ -384,29 +379,18 @@ void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& f
         if (first != left.end()) left.erase(left.begin(), first);
         ShowMediaItems(std::move(left));
     }
-    uploadStatus_ = StatusText("UploadStatus_Uploading").arg(current - 1).arg(total);
-    ShowProgress(0);
+    SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current - 1).arg(total), uploadTimeStatus_,
+                    double(current - 1) / total);
 }
 
 void CameraUploadStatusDataSource::OnUploadFinished(const StorageFileWithPath& file, int current, int total) {
     auto left = std::exchange(mediaItems_, {});
     std::erase_if(left, [&](const StorageFileWithPath& other) { return other.diskPath == file.diskPath; });
     ShowMediaItems(std::move(left));
-    sentBytes_ += file.content.size;
-    uploadStatus_ = StatusText("UploadStatus_Uploading").arg(current).arg(total);
-    ShowProgress(0);
+    const auto each = (Async::Clock::Current().Uptime() - uploadBegin_) / current;
+    const QString time = RemainingTime(std::chrono::floor<std::chrono::seconds>(each * (total - current)));
+    SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current).arg(total), time, double(current) / total);
     statusLog.Debug("Uploaded {0} item(s). Items left: {1}.", current, total - current);
-}
-
-void CameraUploadStatusDataSource::ShowProgress(double partOfFile) {
-    const double sent = double(sentBytes_) + (current_ ? partOfFile * double(current_->File().content.size) : 0);
-    const double progress = sent / double(std::max(sentBytes_ + waitingBytes_, qint64(1)));
-    QString time;
-    if (progress > 0) {
-        const std::chrono::duration<double> taken = Async::Clock::Current().Uptime() - uploadBegin_;
-        time = RemainingTime(std::chrono::floor<std::chrono::seconds>(taken / progress - taken));
-    }
-    SetUploadStatus(uploadStatus_, time, progress);
 }
 
 }  // namespace Tavu

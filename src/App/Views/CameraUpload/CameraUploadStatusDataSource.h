@@ -88,7 +88,6 @@ private:
     Async::Task<QString> TryFindTargetAsync(CameraUploadTarget* target, std::stop_token token);
     void OnUploadStarting(const StorageFileWithPath& file, int current, int total);
     void OnUploadFinished(const StorageFileWithPath& file, int current, int total);
-    void ShowProgress(double partOfFile);
     void SetUploadStatus(const QString& status, const QString& timeStatus, double progress);
     void UpdateCommands();
 
@@ -101,8 +100,6 @@ private:
     Async::Latest load_{Token()};
     std::optional<Async::Scope> work_;         ///< none once the upload was cancelled
     std::chrono::milliseconds uploadBegin_{};  ///< by the clock's `Uptime`
-    qint64 sentBytes_ = 0;                     ///< of the files that this upload has sent
-    qint64 waitingBytes_ = 0;                  ///< the size of `mediaItems_`
     bool isUnknown_ = false;                   ///< the list of sent files could not be read
     bool isUploading_ = false;
     bool isFollowing_ = false;

@@ -314,42 +314,6 @@ TEST_F(CameraUploadStatus, EndsWhenTheNetworkBeginsToCostMoney) {
     EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
 }
 
-TEST_F(CameraUploadStatus, CountsBytesAndNotFiles) {
-    camera.Add("boat.mp4", QByteArray(30'000'000, 'v'));
-    auto& pane = Open();
-    ASSERT_TRUE(Shows("Waiting to upload: 10"));
-    attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    Press("Upload now");
-    ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /library/metadata").empty(); }));
-    program->clock.Advance(10s);
-    QString time;
-    const QObject test;  // the pane still changes after it
-    QObject::connect(&pane, &CameraUploadStatusDataSource::uploadStatusChanged, &test, [&] {
-        if (pane.UploadStatus() == "9 of 10 uploaded" && time.isEmpty()) {
-            time = pane.UploadTimeStatus();
-            EXPECT_LT(pane.TotalUploadProgress(), 0.5);
-        }
-    });
-    attic.EndDisturbances();
-    attic.Release();
-    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
-    EXPECT_TRUE(time.contains("minutes")) << "the film takes longest, not: " << time.toStdString();
-}
-
-TEST_F(CameraUploadStatus, FollowsAVideoWhileItIsSent) {
-    for (const QString& photo : QDir(camera.Path("")).entryList(QDir::Files)) QFile::remove(camera.Path(photo));
-    camera.Add("boat.mp4", QByteArray(3'000'000, 'v'));
-    auto& pane = Open();
-    ASSERT_TRUE(Shows("Waiting to upload: 1"));
-    std::vector<double> progress;
-    const QObject test;  // the pane still changes after it
-    QObject::connect(&pane, &CameraUploadStatusDataSource::uploadStatusChanged, &test,
-                     [&] { progress.push_back(pane.TotalUploadProgress()); });
-    Press("Upload now");
-    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
-    EXPECT_TRUE(std::ranges::any_of(progress, [](double part) { return part > 0 && part < 1; }));
-}
-
 TEST_F(CameraUploadStatus, NamesAFolderThatCannotBeRead) {
     QFile folder(camera.Path(""));
     folder.setPermissions({});
