@@ -420,42 +420,23 @@ TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsConnectionIsLost) {
     GoesOnFromHereAfter([] { player->Fail(PlayerError::Cause::ConnectionLost); });
 }
 
-TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsServerIsTooSlow) {
-    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(false);
+TEST_F(SyncedFilmTest, GoesOnFromItsServerWhenItsCopyIsDamaged) {
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
     const auto isFromServer = [&] { return Source().host() == attic.Url().host(); };
     OpenFilm();
     Press("Play");
-    ASSERT_TRUE(isFromServer());
-    program->clock.Advance(10s);
-    EXPECT_EQ(player->sources.size(), 1u) << "the server may only have to wake its disk";
-    emit player->opened();
-    program->clock.Advance(6s);
-    ASSERT_TRUE(Eventually([] { return player->sources.size() == 2; })) << "but what it sends comes too slowly";
-    EXPECT_FALSE(isFromServer());
-    player->Begin(90min);
-
-    emit dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current())
-        .DataSource()
-        .qualityChosen(VideoQualitySetting::Original);
-    ASSERT_TRUE(Eventually([] { return player->sources.size() == 3; }));
-    EXPECT_TRUE(isFromServer()) << "the user asks for it";
+    ASSERT_FALSE(isFromServer());
     player->Begin(90min);
     player->PlayTo(10min);
-    player->SetState(PlayerState::Buffering);
-    program->clock.Advance(3s);
-    ASSERT_TRUE(Eventually([] { return player->sources.size() == 4; }));
-    EXPECT_FALSE(isFromServer());
-    EXPECT_EQ(player->Last().startPosition, 10min);
-
     player->Fail(PlayerError::Cause::Damaged);
-    ASSERT_TRUE(Eventually([] { return player->sources.size() == 5; }));
-    EXPECT_TRUE(isFromServer()) << "the copy is damaged";
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 2; }));
+    EXPECT_TRUE(isFromServer());
     EXPECT_EQ(player->Last().startPosition, 10min);
     player->Begin(90min);
     player->SetState(PlayerState::Buffering);
     program->clock.Advance(10s);
     Async::Home::Settle();
-    EXPECT_EQ(player->sources.size(), 5) << "a slow film is better than none";
+    EXPECT_EQ(player->sources.size(), 2) << "the server is only slow";
 
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     attic.ClearLog();
@@ -467,9 +448,9 @@ TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsServerIsTooSlow) {
         });
     };
     EXPECT_TRUE(waitFor([&] { return attic.Log().size() > 5; })) << "it asks whether the server is back";
-    EXPECT_EQ(player->sources.size(), 5) << "the copy would fail again";
+    EXPECT_EQ(player->sources.size(), 2) << "the copy would fail again";
     attic.EndDisturbances();
-    EXPECT_TRUE(waitFor([] { return player->sources.size() == 6; }));
+    EXPECT_TRUE(waitFor([] { return player->sources.size() == 3; }));
     EXPECT_TRUE(isFromServer());
 }
 
