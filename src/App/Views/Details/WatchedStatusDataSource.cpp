@@ -13,12 +13,10 @@ using namespace TavuNet;
 namespace {
 
 constexpr std::chrono::milliseconds longestSecondClick{1'500};
-constexpr std::chrono::milliseconds timeToTakeBack{30'000};
 
 }  // namespace
 
 void WatchedStatusDataSource::SetItem(Item item) {
-    if (!item || !item_ || item->Get("ratingKey") != item_->Get("ratingKey")) marked_.reset();
     item_ = std::move(item);
     OnPropertiesChanged();
 }
@@ -56,28 +54,19 @@ Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItem
 
 Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
     const auto now = [] { return Async::Clock::Current().Uptime(); };
-    if (marked_ && now() - marked_->time < longestSecondClick) co_return;
+    if (markedAt_ && now() - *markedAt_ < longestSecondClick) co_return;
     if (marking_) {  // the server would count each request as a viewing
         if (*marking_ != isWatched) run_.End();
         co_return;
     }
     marking_ = isWatched;
     const std::stop_token run = run_.Begin();
-    auto marked = marked_ && now() - marked_->time < timeToTakeBack ? *marked_ : Marked();
-    const auto end = qScopeGuard([&] {
+    const auto end = qScopeGuard([this, now] {
         marking_.reset();
-        marked.time = now();
-        if (item_->IsDirectory()) marked_ = marked;
+        if (item_->IsDirectory()) markedAt_ = now();
     });
     const UserSession user;
-    Items items = co_await GetLeafItemsAsync();
-    std::erase_if(items, [&](const auto& item) { return !CanSetWatched(*item, isWatched); });
-    const auto isOther = [&](const auto& item) { return !marked.episodes.contains(item->Get("ratingKey")); };
-    if (std::ranges::all_of(items, isOther)) marked.episodes.clear();
-    if (isWatched || marked.episodes.isEmpty())  // "Mark watched" always marks them all
-        for (const auto& item : items) marked.episodes << item->Get("ratingKey");
-    std::erase_if(items, isOther);
-    co_await SetItemsWatchedAsync(items, isWatched, user, run);
+    co_await SetItemsWatchedAsync(co_await GetLeafItemsAsync(), isWatched, user, run);
     OnPropertiesChanged();
 }
 

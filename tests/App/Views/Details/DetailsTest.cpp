@@ -623,34 +623,23 @@ TEST_F(DetailsTest, MarksASeasonOnceForTwoPresses) {
     Command& unwatched = Button(page, "markAsUnwatched");  // below the pointer now
     emit unwatched.triggered({});
     EXPECT_TRUE(server.Log("/:/unscrobble").empty()) << "a second click, which was meant for the same button";
-    auto& status = page.DataSource().WatchedStatus();
     program->clock.Advance(std::chrono::seconds(2));
-    Await(status.MarkWatchedAsync(false));
-    EXPECT_EQ(server.Log("/:/unscrobble").size(), 5) << "the user takes it back: what he had watched stays watched";
-    EXPECT_TRUE(status.CanMark(false));
-    program->clock.Advance(std::chrono::seconds(2));
-    Await(status.MarkWatchedAsync(false));
+    Await(page.DataSource().WatchedStatus().MarkWatchedAsync(false));
     EXPECT_EQ(server.Log("/:/unscrobble").size(), 8);
 }
 
-TEST_F(DetailsTest, TakesBackAllThatWasMarkedInTwoAttempts) {
+TEST_F(DetailsTest, StopsMarkingASeasonWhenTheUserWantsTheOpposite) {
     const auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
     auto& status = Open<SeasonPage>(show.DataSource().Items()[1]->Item()).DataSource().WatchedStatus();
-    for (const auto& [isWatched, order] : {std::pair(true, "/:/scrobble"), {false, "/:/unscrobble"}}) {
-        const auto answers = std::make_shared<std::atomic<int>>();
-        server.ClearLog();
-        server.Disturb(order, [answers](HttpAnswer& answer) {
-            if (++*answers > 3) answer.status = 403;
-        });
-        EXPECT_THROW(Await(status.MarkWatchedAsync(isWatched)), TavuNet::TavuException);
-        server.EndDisturbances();
-        program->clock.Advance(std::chrono::seconds(2));
-        Await(status.MarkWatchedAsync(isWatched));
-        program->clock.Advance(std::chrono::seconds(2));
-        std::set<QByteArray> episodes;
-        for (const HttpRequest& request : server.Log(order)) episodes.insert(request.target);
-        EXPECT_EQ(episodes.size(), 5) << order;
-    }
+    server.Disturb("/:/scrobble", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto marking = status.MarkWatchedAsync(true);
+    ASSERT_TRUE(Eventually([&] { return server.Log("/:/scrobble").size() == 4; }));
+    Await(status.MarkWatchedAsync(false));
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_THROW(Await(marking), Async::OperationCanceled);
+    EXPECT_EQ(server.Log("/:/scrobble").size(), 4) << "of five episodes";
+    EXPECT_TRUE(server.Log("/:/unscrobble").empty());
 }
 
 TEST_F(DetailsTest, ForgetsAFilmThatWasDeleted) {
