@@ -12,8 +12,6 @@ KeyboardScroller {
     required property Item card            // the card that contains the menu
     readonly property real columnWidth: Math.min(232, Theme.narrow ? room : (room - 2 * Theme.s3) / 3)
 
-    signal chosen
-
     component Choices: Column {
         id: choices
 
@@ -57,10 +55,7 @@ KeyboardScroller {
                 mostLines: 3                   // the title of a stream stands at the end
                 chosen: item.isSelected
                 onActiveFocusChanged: if (activeFocus) choices.row = index
-                onClicked: {
-                    choices.chosen(index)
-                    menu.chosen()
-                }
+                onClicked: choices.chosen(index)
             }
         }
     }

@@ -8,10 +8,8 @@ Popup {
 
     required property string name              // for the screen reader
     required property Item row                 // the row of the button, below the time line
-    required property VideoControls controls   // the page does not hear of the keys in a popup
+    required property VideoControls controls
     default property alias content: body.data
-    // The pointer is on it or, for someone who uses the keyboard, the focus.
-    readonly property bool isInUse: visible && (pointer.hovered || Theme.keyboardInUse)
 
     function toggle() {
         if (visible) close()
@@ -39,10 +37,6 @@ Popup {
         implicitHeight: body.childrenRect.height
         focus: true
         Keys.onPressed: event => event.accepted = TwoDimensionalKeyboardNavigation.Move(body, event.key)
-        Keys.onReleased: event => {
-            flyout.controls.interactionChanged()
-            event.accepted = false
-        }
         Keys.onSpacePressed: event => { if (!event.isAutoRepeat) flyout.controls.TogglePlayPause() }
 
         // Space plays and pauses, as on the rest of the page, unless the user has moved the focus to a control that it
@@ -54,7 +48,6 @@ Popup {
             onActivated: flyout.controls.TogglePlayPause()
         }
 
-        HoverHandler { id: pointer; margin: flyout.padding }
         Item { id: body; anchors.fill: parent }
     }
 }

@@ -31,13 +31,9 @@ FocusScope {
         TextMetrics { id: widest; font: clock.font; text: clock.widestText.replace(/\d/g, "0") }
     }
 
-    // The controls stay visible while a popup is open or the volume is held, and longer than usual after the last input
-    // in a flyout. The flyouts close with them.
-    readonly property int menu: level.pressed || isPopupOpen ? VideoControls.Popup
-        : choices.visible ? VideoControls.Choices
-        : volume.isInUse ? VideoControls.Volume
-        : VideoControls.None
-    onMenuChanged: controls.menu = menu
+    // The controls stay visible while a menu is open.
+    readonly property bool isMenuOpen: volume.visible || choices.visible || isPopupOpen
+    onIsMenuOpenChanged: controls.isMenuOpen = isMenuOpen
 
     function closeFlyouts() {
         volume.close()
@@ -316,13 +312,9 @@ FocusScope {
                             IconButton {
                                 glyph: volumeButton.glyph
                                 text: panel.controls.isMuted ? qsTr("Unmute") : qsTr("Mute")
-                                onClicked: {
-                                    panel.controls.isMuted = !panel.controls.isMuted
-                                    panel.controls.interactionChanged()
-                                }
+                                onClicked: panel.controls.isMuted = !panel.controls.isMuted
                             }
                             Range {
-                                id: level
                                 anchors.verticalCenter: parent.verticalCenter
                                 focus: true
                                 to: 100
@@ -368,7 +360,6 @@ FocusScope {
                                 bottom.y - Theme.s2 - choices.topMargin - 2 * choices.padding)
                             card: choices.contentItem.parent
                             dataSource: panel.dataSource
-                            onChosen: panel.controls.menu = VideoControls.Chosen
                         }
                     }
                 }

@@ -13,11 +13,6 @@ VideoControls::VideoControls() {
 
 void VideoControls::Obey(PlayerOrder::Any order) { TavuNet::LogExceptionIfFaulted(ObeyAsync(std::move(order))); }
 
-void VideoControls::SetVolumePercent(int percent) {
-    Obey(PlayerOrder::SetVolume{percent / 100.0});
-    Interact();
-}
-
 QString VideoControls::Total() const { return ToRuntimeString(Duration()); }
 QString VideoControls::Elapsed() const { return ToRuntimeString(Position()); }
 

@@ -33,16 +33,10 @@ class VideoControls : public Tavu::BindableBase {
     Q_PROPERTY(int volumePercent READ VolumePercent WRITE SetVolumePercent NOTIFY volumeChanged)
     Q_PROPERTY(bool isMuted READ IsMuted WRITE SetMuted NOTIFY volumeChanged)
     Q_PROPERTY(bool isZoomed MEMBER isZoomed_ NOTIFY isZoomedChanged)
-    Q_PROPERTY(Tavu::VideoControls::Menu menu MEMBER menu_ NOTIFY interactionChanged)
+    Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY interactionChanged)
 
 public:
     using Time = std::chrono::milliseconds;
-
-    /// What is open above the controls, and so keeps them visible without any input: `Choices` while somebody may read
-    /// them, `Chosen` for a moment after a choice, `Volume` while somebody may still change it, `Popup` until it is
-    /// closed.
-    enum class Menu { None, Choices, Chosen, Volume, Popup };
-    Q_ENUM(Menu)
 
     VideoControls();
 
@@ -71,7 +65,7 @@ public:
     virtual QString Preview() const { return {}; }
 
     virtual int VolumePercent() const = 0;
-    void SetVolumePercent(int percent);
+    void SetVolumePercent(int percent) { Obey(PlayerOrder::SetVolume{percent / 100.0}); }
     virtual bool IsMuted() const = 0;
     virtual void SetMuted(bool isMuted) = 0;
 
@@ -97,7 +91,8 @@ protected:
     virtual Time Duration() const = 0;
     void StopScrubbing() { scrubbed_.reset(); }
 
-    Menu menu_ = Menu::None;
+    /// Keeps the controls visible without any input.
+    bool isMenuOpen_ = false;
 
 private:
     void Obey(PlayerOrder::Any order);

@@ -17,7 +17,7 @@ VideoPlayerInteractiveViewModel::VideoPlayerInteractiveViewModel(std::shared_ptr
 void VideoPlayerInteractiveViewModel::FollowPlayer() {
     if (const auto* player = Player()) {
         hasPoster_ = true;
-        menu_ = Menu::None;
+        isMenuOpen_ = false;
         connect(player, &VideoPlayer::positionChanged, this, &VideoPlayerInteractiveViewModel::positionChanged);
         connect(player, &VideoPlayer::volumeChanged, this, &VideoPlayerInteractiveViewModel::volumeChanged);
         connect(player, &VideoPlayer::mutedChanged, this, &VideoPlayerInteractiveViewModel::volumeChanged);
@@ -56,24 +56,10 @@ void VideoPlayerInteractiveViewModel::Hide() {
     SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
 }
 
-std::chrono::seconds VideoPlayerInteractiveViewModel::TimeToHide() const {
-    if (menu_ == Menu::Choices) return ReadingTime;
-    if (menu_ == Menu::Chosen) return ChosenTime;
-    if (menu_ == Menu::Volume) return ListeningTime;
-    return Preferences::Current()->RemoteControlFriendlyInterface() ? RemoteAutoHideInterval : AutoHideInterval;
-}
-
 Async::Task<> VideoPlayerInteractiveViewModel::HideLaterAsync(std::stop_token token) {
-    co_await Async::Clock::Current().DelayAsync(TimeToHide(), token);
-    if (!IsPlaying() || menu_ == Menu::Popup || IsScrubbing()) co_return;
-    // The choices close with the controls, which is no input of the user.
-    if (std::exchange(menu_, Menu::None) != Menu::None) choicesClosedAt_ = Async::Clock::Current().Uptime();
-    SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
-}
-
-bool VideoPlayerInteractiveViewModel::IsMeantForClosedChoices() {
-    const auto closedAt = std::exchange(choicesClosedAt_, {});
-    return closedAt && Async::Clock::Current().Uptime() - *closedAt < ReactionTime;
+    co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
+    if (IsPlaying() && !isMenuOpen_ && !IsScrubbing())
+        SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
 }
 
 }  // namespace Tavu

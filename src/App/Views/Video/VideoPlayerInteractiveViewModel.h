@@ -25,16 +25,6 @@ class VideoPlayerInteractiveViewModel : public Tavu::VideoControls, private QAcc
 public:
     /// How long the controls stay visible after the last input.
     static constexpr std::chrono::seconds AutoHideInterval{3};
-    /// The same in remote control mode, where it takes several key presses to reach a button.
-    static constexpr std::chrono::seconds RemoteAutoHideInterval{6};
-    /// The same while the choices of quality, audio and subtitles are open, which take longer to read.
-    static constexpr std::chrono::seconds ReadingTime{30};
-    /// The same after one of them was chosen: long enough to see its tick, and to go on to another one.
-    static constexpr std::chrono::seconds ChosenTime{2};
-    /// The same while the volume is in use: long enough to hear whether it is right.
-    static constexpr std::chrono::seconds ListeningTime{6};
-    /// How long after the choices have closed by themselves a key may still be meant to close them.
-    static constexpr std::chrono::seconds ReactionTime{2};
 
     explicit VideoPlayerInteractiveViewModel(std::shared_ptr<VideoPlayerFacet> facet);
     ~VideoPlayerInteractiveViewModel() override { QAccessible::removeActivationObserver(this); }
@@ -64,9 +54,6 @@ public:
     void Interact() override;
     /// For a video that begins by itself, as in a slideshow: the controls wait for the user's first input.
     void Hide();
-    /// Whether a key that leads back was only meant to close the choices, which have just closed by themselves. True
-    /// for one key.
-    bool IsMeantForClosedChoices();
 
 signals:
     void playerChanged();
@@ -83,13 +70,11 @@ private:
     }
     void FollowPlayer();
     void OnChanged();
-    std::chrono::seconds TimeToHide() const;
     Async::Task<> HideLaterAsync(std::stop_token token);
 
     const std::shared_ptr<VideoPlayerFacet> facet_;
     bool hasPoster_ = true;
     bool isPlaying_ = false;
-    std::optional<Time> choicesClosedAt_;  ///< when they closed by themselves, by the clock's `Uptime`
     bool isInteractive_ = true;
     bool isRead_ = QAccessible::isActive();
     Async::Latest autoHide_{Token()};

@@ -100,8 +100,6 @@ bool VideoPlayerPage::OnBackPress() {
 /// While the controls are hidden, a key that is meant for them only makes them appear.
 bool VideoPlayerPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     if (event.type() != QEvent::KeyPress || DataSource().IsPostPlayShowing()) return false;
-    const bool leadsBack = event.key() == Qt::Key_Escape || event.key() == Qt::Key_Back;
-    if (leadsBack && controls_->IsMeantForClosedChoices()) return true;
     const bool wereHidden = !controls_->IsInteractive();
     const QScopedValueRollback seeking(isCalledToSeek_, event.key() == Qt::Key_Left || event.key() == Qt::Key_Right);
     controls_->Interact();

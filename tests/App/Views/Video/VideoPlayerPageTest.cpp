@@ -151,15 +151,6 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
 
-TEST_F(VideoPlayerPageTest, ControlsWaitLongerForARemoteControl) {
-    program->process.preferences->RemoteControlFriendlyInterface.Set(true);
-    QTest::keyClick(&Window(), Qt::Key_Right);
-    program->clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
-    Async::Home::Settle();
-    EXPECT_TRUE(IsSeen(Find("Pause")));
-    WaitForControlsToGo();
-}
-
 TEST_F(VideoPlayerPageTest, SeeksFurtherAfterALook) {
     QTest::keyClick(&Window(), Qt::Key_Up);
     const QQuickItem* timeLine = Window().activeFocusItem();
@@ -275,8 +266,17 @@ TEST_F(VideoPlayerPageTest, ObeysAFinger) {
 }
 
 TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
+    Press("Volume");
+    ASSERT_TRUE(Shows("Mute"));
+    program->clock.Advance(1min);
+    Async::Home::Settle();
+    EXPECT_TRUE(IsShown("Mute"));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(IsHidden("Mute"));
+
     Press("Quality, audio, subtitles");
     ASSERT_TRUE(Shows("English (SRT)"));
+    program->clock.Advance(1min);
     TakeFinishedPicture("player-choices");
     EXPECT_TRUE(IsShown("Pause"));
     Press("English (SRT)");
@@ -302,109 +302,6 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     EXPECT_TRUE(QGuiApplication::clipboard()->text().contains("The Lower Road"));
     EXPECT_TRUE(IsHidden("Copy"));
     WaitForControlsToGo();
-}
-
-TEST_F(VideoPlayerPageTest, ChoicesGoWhenNobodyReadsThem) {
-    constexpr auto most = VideoPlayerInteractiveViewModel::ReadingTime - 1s;
-    const auto staysFor = [&](std::chrono::seconds time) {
-        program->clock.Advance(time);
-        Async::Home::Settle();
-        return IsShown("English (SRT)") && Page().Controls()->IsInteractive();
-    };
-    Press("Quality, audio, subtitles");
-    ASSERT_TRUE(Shows("English (SRT)"));
-    EXPECT_TRUE(staysFor(most));
-    QTest::keyClick(&Window(), Qt::Key_Down);
-    EXPECT_TRUE(staysFor(most));
-    constexpr auto mostWhenChosen = VideoPlayerInteractiveViewModel::ChosenTime - 1s;
-    for (const char* choice : {"English (SRT)", "Norsk (SRT)"}) {
-        Press(choice);
-        EXPECT_TRUE(staysFor(mostWhenChosen)) << "for another choice";
-    }
-
-    program->clock.Advance(1s);
-    EXPECT_TRUE(IsHidden("English (SRT)"));
-    EXPECT_TRUE(IsHidden("Pause"));
-    EXPECT_FALSE(Page().Controls()->IsInteractive()) << "closing the choices does not bring the controls back";
-    QTest::keyClick(&Window(), Qt::Key_Escape);  // was to close the choices, and must not end the film
-    QTest::keyClick(&Window(), Qt::Key_Right);
-    ASSERT_TRUE(Shows("Pause"));
-    EXPECT_FALSE(IsShown("English (SRT)"));
-    Press("Quality, audio, subtitles");
-    ASSERT_TRUE(Shows("English (SRT)"));
-    EXPECT_TRUE(staysFor(most)) << "opened again, they are to be read again";
-}
-
-TEST_F(VideoPlayerPageTest, TheVolumeGoesOnceNobodyUsesIt) {
-    constexpr auto most = VideoPlayerInteractiveViewModel::AutoHideInterval - 1s;
-    Press("Volume");
-    ASSERT_TRUE(Shows("Mute"));
-    Window().grabWindow();
-    const auto* mute = Find("Mute");
-    const QPointF slider = mute->mapToScene({mute->width() + 100, mute->height() / 2});
-    const auto turnWheel = [&] {
-        QWheelEvent wheel(slider, Window().mapToGlobal(slider), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
-        QCoreApplication::sendEvent(&Window(), &wheel);
-    };
-    const auto pressKey = [&] { QTest::keyClick(&Window(), Qt::Key_Tab); };
-    const auto hold = [&] {
-        QTest::mousePress(&Window(), Qt::LeftButton, {}, slider.toPoint());
-        program->clock.Advance(1min);
-        Async::Home::Settle();
-        QTest::mouseRelease(&Window(), Qt::LeftButton, {}, slider.toPoint());
-    };
-    for (const auto& [what, use] :
-         {std::pair<const char*, std::function<void()>>("hold", hold), {"wheel", turnWheel}, {"key", pressKey}}) {
-        use();
-        program->clock.Advance(most);
-        Async::Home::Settle();
-        ASSERT_TRUE(IsShown("Mute")) << what << ": who changes the volume needs it";
-    }
-    const auto staysFor = [&](std::chrono::seconds time) {
-        program->clock.Advance(time);
-        Async::Home::Settle();
-        return IsShown("Mute") && Page().Controls()->IsInteractive();
-    };
-    constexpr auto mostInUse = VideoPlayerInteractiveViewModel::ListeningTime - 1s;
-    QTest::keyClick(&Window(), Qt::Key_Tab);
-    EXPECT_TRUE(staysFor(mostInUse)) << "the keyboard focus is on it";
-    QTest::keyClick(&Window(), Qt::Key_Escape);
-    EXPECT_TRUE(IsHidden("Mute"));
-
-    Press("Volume");
-    ASSERT_TRUE(Shows("Mute"));
-    QTest::keyClick(&Window(), Qt::Key_Right);
-    EXPECT_TRUE(staysFor(mostInUse));
-    program->clock.Advance(1s);
-    EXPECT_TRUE(IsHidden("Pause")) << "nobody sets it any more";
-    QTest::keyClick(&Window(), Qt::Key_Escape);  // was to close the volume, and must not end the film
-    QTest::mouseMove(&Window(), {300, 300});
-    ASSERT_TRUE(Shows("Pause"));
-
-    Press("Volume");
-    ASSERT_TRUE(Shows("Mute"));
-    Window().grabWindow();
-    for (const QPointF place : {slider, mute->mapToScene({-6, -6})}) {
-        QTest::mouseMove(&Window(), place.toPoint());
-        EXPECT_TRUE(staysFor(mostInUse)) << "the pointer is on it";
-    }
-    for (const char* text : {"Mute", "Unmute"}) Press(text);
-    EXPECT_TRUE(staysFor(mostInUse));
-    program->clock.Advance(1s);
-    EXPECT_TRUE(IsHidden("Pause")) << "the pointer only rests there";
-    EXPECT_TRUE(IsHidden("Mute"));
-
-    QTest::mouseMove(&Window(), {300, 300});
-    Press("Volume");
-    ASSERT_TRUE(Shows("Mute"));
-    QTest::mouseMove(&Window(), {300, 300});
-    EXPECT_TRUE(staysFor(most));
-    WaitForControlsToGo();
-    EXPECT_TRUE(IsHidden("Mute"));
-    QTest::keyClick(&Window(), Qt::Key_Right);
-    ASSERT_TRUE(Shows("Pause"));
-    EXPECT_FALSE(IsShown("Mute"));
-    EXPECT_EQ(Window().activeFocusItem(), Find("Pause"));
 }
 
 TEST_F(VideoPlayerPageTest, SpacePausesAfterAClickInAFlyout) {
