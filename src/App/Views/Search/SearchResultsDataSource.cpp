@@ -2,7 +2,6 @@
 
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Lists/ItemRows.h>
-#include <Async/Clock.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -28,10 +27,6 @@ constexpr auto quickSearchAddress = "/hubs/search/?limit=100";
 
 /// The number of search providers that are asked on each server, in case a server names new ones without end.
 constexpr int mostProviders = 50;
-
-/// The results of the primary server come first, or a friend's copy could be opened by mistake. So the others wait for
-/// them, but no longer than this.
-constexpr std::chrono::milliseconds timeForPrimaryServer{3'000};
 
 /// With more results than this, none are saved for the next start of the program, and the servers are asked again.
 constexpr int mostSavedItems = 200;
@@ -231,7 +226,6 @@ struct SearchResultsDataSource::Source {
     }
 
     const Client client;
-    Async::Deferral othersWait = nullptr;  ///< the other servers' results do until the last search here has ended
     bool isThisDevice = false;
     bool followsProviders = false;
     bool includesChannels = false;
@@ -259,13 +253,10 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
     });
     QStringList knownServers;
     std::vector<Async::Task<>> searches;
-    primaryAnswer_ = {};
-    Async::Deferral othersWait(this, [answer = primaryAnswer_](auto) { answer.Set(); });
     for (const auto& server : manager->AllServers()) {
         const auto client = TavuClient::FromDevice(server);
         if (!client || !server->IsAvailable() || !manager->CanUseServer(*server) || isLeftOut(server)) continue;
         const auto source = std::make_shared<Source>(client);
-        if (server == manager->PrimaryServer()) source->othersWait = othersWait;
         source->isThisDevice = server->IsSelf();
         source->followsProviders = true;
         source->includesChannels = preferences->EnableChannelSearch() && manager->MyTavuAccount().MaySeeOnlineContent();
@@ -275,8 +266,6 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
         knownServers << server->id;
     }
     if (preferences->EnableSharedSearch()) searches.push_back(SearchSharedAsync(knownServers, run));
-    othersWait.reset();
-    Async::Clock::Current().CallAfter(timeForPrimaryServer, this, [answer = primaryAnswer_] { answer.Set(); });
     for (const auto& search : searches) co_await search;
     ExplainEmptiness();
 }
@@ -309,8 +298,6 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
                      (source->includesChannels || !item->Address().contains("/system/search")))
                 searches.push_back(SearchAsync(source, item->Address(), run));
         }
-        if (!source->othersWait) co_await primaryAnswer_.Awaited();
-        Async::ThrowIfCanceled(run);
         // That nothing is on this device does not tell what the servers have.
         const bool isWhole = address != quickSearchAddress && !source->isThisDevice;
         if (isWhole || !results.empty()) AddResults(results);

@@ -91,8 +91,7 @@ struct SearchResultsState : PageDataSourceState {
     }
 };
 
-/// The results of a search on all servers, grouped by kind: those of the primary server first, unless it is slow, and
-/// the others in the order in which they arrive.
+/// The results of a search on all servers, grouped by kind. Each server's results are added as soon as it answers.
 ///
 /// The search continues while the user looks at a result, so that the list is complete when the user returns. It is
 /// cancelled when the user goes back from this page or starts another search.
@@ -160,8 +159,7 @@ private:
 
     QString queryText_;
     QString statusText_;
-    bool isAnswered_ = false;            ///< by one server at least
-    Async::Completion<> primaryAnswer_;  ///< the results of the other servers may follow
+    bool isAnswered_ = false;  ///< by one server at least
     const std::shared_ptr<Categories> categories_ = Async::Make<Categories>();
     std::shared_ptr<SearchCategory> activeCategory_;
     std::optional<Type> wantedCategory_;  ///< chosen by the user, or selected before this search

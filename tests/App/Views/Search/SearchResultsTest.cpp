@@ -79,17 +79,6 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
     EXPECT_EQ(Tabs(*results), "Movies (2), Shows (1), Episodes (1), Tracks (1)") << "a child sees no channels";
     Manager().SetMyTavuAccount(jane, AccountChange::Updated);
 
-    program->clock.Stop();  // a busy machine answers late
-    attic.Disturb("/search", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    const auto refresh = results->RefreshStateAsync({});
-    ASSERT_TRUE(Eventually([&] { return cabin.Log("/search").size() == 3 && !attic.Log("/search").empty(); }));
-    attic.EndDisturbances();
-    attic.Release();
-    Await(refresh);
-    const auto& movies = results->AllCategories().begin()->get()->Items();
-    EXPECT_EQ((*movies.begin())->Item()->ServerId(), attic.Identifier()) << "though the other server was faster";
-    program->clock.Run();
-
     cabin.Disturb("/search", [](HttpAnswer& answer) { answer.hangsUp = true; });
     program->process.preferences->EnableChannelSearch.Set(false);
     Await(results->RefreshStateAsync({}));
