@@ -45,10 +45,6 @@ public:
     const Hubs& QuickSearchHubDataSources() const { return *hubs_; }
     bool IsLoading() const { return progressBar_->IsBusy(); }
     Outcome GetOutcome() const { return outcome_; }
-    /// Whether the search for `query` was answered, even without results.
-    bool HasAnswerFor(const QString& query) const {
-        return query == query_ && (outcome_ == Outcome::Results || outcome_ == Outcome::NoResults);
-    }
     void SetIncludeChannels(bool include);
     static bool CanSearchChannels();
 

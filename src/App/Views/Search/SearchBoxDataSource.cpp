@@ -50,11 +50,7 @@ Async::Task<> SearchBoxDataSource::SearchSoonAsync(std::stop_token typing) {
     HandleSearchRequest(Keyboard::InBox);
 }
 
-void SearchBoxDataSource::Submit() {
-    typing_.End();
-    if (Panel() && quickSearch_->HasAnswerFor(text_.trimmed())) return quickSearch_->ViewMoreResults();
-    Search(IsNarrow() ? Keyboard::InResults : Keyboard::InBox);
-}
+void SearchBoxDataSource::Submit() { Search(IsNarrow() ? Keyboard::InResults : Keyboard::InBox); }
 
 void SearchBoxDataSource::Search(const QString& text) {
     SetText(text);

@@ -24,7 +24,6 @@ public:
     // Actions of the user in the box.
 
     Q_INVOKABLE void Edit(const QString& text);
-    /// Searches at once. When the panel shows the results for the text already, this opens the page with all results.
     Q_INVOKABLE void Submit();
     /// The focus has left the box. Cancels a search that has not begun yet, because its panel would disturb.
     Q_INVOKABLE void Leave() { typing_.End(); }

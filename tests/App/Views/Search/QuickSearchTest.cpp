@@ -2,7 +2,7 @@
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Search/SearchBoxDataSource.h>
-#include <App/Views/Search/SearchResultsDataSource.h>
+#include <App/Views/Search/SearchResultsPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -84,10 +84,8 @@ protected:
             << "an open popup has the focus";
         emit Page().Chrome().searchBoxRequested();
         QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
-        program->clock.Stop();  // after a pause in typing, Enter would lead to all results
         Type(text);
         QTest::keyClick(&Window(), Qt::Key_Return);
-        program->clock.Run();
     }
     /// The tile of a result in the panel, not of the same item on the page; null while there is none.
     Tile* FindResult(const QString& title) {
@@ -240,17 +238,12 @@ TEST_F(QuickSearchTest, OpensAgainForTheSameText) {
     EXPECT_FALSE(Panel()) << "closed by the user, who has typed nothing since";
 }
 
-TEST_F(QuickSearchTest, LeadsToAllResultsByASecondEnter) {
-    LookFor("ember");
-    ASSERT_TRUE(Eventually([&] { return FindResult("Ember & Tide") != nullptr; }));
-    QTest::keyClick(&Window(), Qt::Key_Return);
-    EXPECT_TRUE(Shows("Results for “ember”"));
-    EXPECT_TRUE(Eventually([&] { return !Panel(); }));
-    EXPECT_EQ(Searches().front().target, "/hubs/search/?query=ember&limit=10");
-
+TEST_F(QuickSearchTest, TheKeyForBackWorksInTheBox) {
+    SearchResultsPage::Show("ember");
+    ASSERT_TRUE(Shows("Results for “ember”"));
     emit Page().Chrome().searchBoxRequested();
     QTest::keyClick(&Window(), Qt::Key_Left, Qt::AltModifier);
-    EXPECT_TRUE(Shows("Continue watching")) << "back, although the focus is in the box";
+    EXPECT_TRUE(Shows("Continue watching"));
 }
 
 TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
