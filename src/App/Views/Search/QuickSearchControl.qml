@@ -132,9 +132,7 @@ SidePanel {
         readonly property bool hasFailed: panel.search.outcome === QuickSearchFlyoutDataSource.Failure
         glyph: hasFailed ? "exclamation-triangle" : "search"
         title: panel.search.noResultsText
-        // A server's quick search leaves out some kinds of items, such as photo albums.
-        text: hasFailed ? qsTr("It may be asleep, or this device may be offline.")
-            : qsTr("Choose “%1” to search more thoroughly.").arg(more.text)
+        text: hasFailed ? qsTr("It may be asleep, or this device may be offline.") : ""
     }
     ActionButton {
         id: more
