@@ -1,6 +1,5 @@
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
-#include <App/Popups/Dialogs.h>
 #include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Playlists/WatchLaterPage.h>
 #include <App/WindowTest.h>
@@ -196,27 +195,14 @@ TEST_F(AccountListsTest, GetAFilmOnceAndSaySo) {
     EXPECT_EQ(account.Log("POST /tms/playlists/queue/items").size(), 1);
 }
 
-TEST_F(AccountListsTest, GetAFilmOnceSomebodyHasSignedIn) {
-    Manager().Session().SignOutMyTavu();
-    OpenFilm();
-    Press("Watch later");
-    ASSERT_TRUE(Shows("Sign in to save this video to Watch Later."));
-    TakePicture(Window(), "watch-later-sign-in");
-    Press("Cancel");
-    Press("Watch later");
-    ASSERT_TRUE(Shows("Sign in to save this video to Watch Later."));
-    Dialogs::Current()->Shown()->Answer(0);  // the window has another button of this name
-    ASSERT_TRUE(Shows("Username or email"));
-    for (const char key : QByteArray("jane\rharbour\r")) QTest::keyClick(&Window(), key);
-    EXPECT_TRUE(Shows("Added to Watch Later"));
-    EXPECT_EQ(account.Log("POST /tms/playlists/queue/items").size(), 1);
-}
-
-TEST_F(AccountListsTest, AChildHasNoneAndPutsNothingOnThem) {
+TEST_F(AccountListsTest, GetNoFilmFromAChildNorWithoutAnAccount) {
     SignIn("mia", "rabbit");
-    OpenFilm();
-    ASSERT_TRUE(Shows("Play"));
-    EXPECT_FALSE(IsShown("Watch later"));
+    for (int i = 0; i < 2; ++i) {
+        OpenFilm();
+        ASSERT_TRUE(Shows("Play"));
+        EXPECT_FALSE(IsShown("Watch later"));
+        Manager().Session().SignOutMyTavu();
+    }
 }
 
 TEST_F(AccountListsTest, AskWhoseSessionHasEndedToSignInAgain) {

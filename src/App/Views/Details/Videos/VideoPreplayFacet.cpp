@@ -4,13 +4,11 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
-#include <App/Views/Account/SignInMyTavuPopup.h>
 #include <App/Views/Friends/ShareWithOthers.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
-#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuQueueClient.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
@@ -52,24 +50,6 @@ Absence ExplainAbsence(const TavuItem& item) {
         return {unavailable, QObject::tr("The disk with your synced media is missing. Connect it, then try again.")};
     return {QObject::tr("Not fully synced yet"),
             QObject::tr("%1 isn’t fully synced yet. Sync again when its server is available.").arg(item.GetTitle())};
-}
-
-enum class SignInAnswer { SignIn, Cancel };
-
-/// True once somebody has signed in who may use the list.
-Async::Task<bool> OfferToSignInAsync(std::stop_token token) {
-    const Question<SignInAnswer> question{
-        .name = "SignInDialog",
-        .title = QObject::tr("Watch Later"),
-        .content = QObject::tr("Sign in to save this video to Watch Later."),
-        .commands = {{QObject::tr("Sign in"), SignInAnswer::SignIn}, {QObject::tr("Cancel"), SignInAnswer::Cancel}},
-        .defaultOutcome = SignInAnswer::Cancel,
-        .token = token};
-    if (co_await Dialogs::AskAsync(question) != SignInAnswer::SignIn) co_return false;
-    // Signing in opens the home page. That closes the popup, maybe before it knows its outcome.
-    co_await Async::Make<SignInMyTavuPopup>()->ShowAsync({}).Ended();
-    const auto& account = TavuServerManager::Current()->MyTavuAccount();
-    co_return account.IsSignedIn() && account.MaySeeOnlineContent();
 }
 
 }  // namespace
@@ -119,7 +99,7 @@ void VideoPreplayFacet::Update() {
     queue_->SetEnabled(isLoaded);
     const bool isInWatchLater = item && item->IsMyTavuItem() && !item->IsRecommendedItem();
     queue_->SetHidden(!item || !item->CanQueue() || isInWatchLater || item->Get("url").isEmpty() ||
-                      !account.MaySeeOnlineContent() || MyTavuHosts::MyTavuUrl().isEmpty());
+                      !account.IsSignedIn() || !account.MaySeeOnlineContent());
     rate_->SetHidden(!item || !item->CanRate());
     recommend_->SetHidden(!item || !item->CanRecommend() || account.isRestricted);
     recommend_->SetEnabled(account.IsSignedIn());
@@ -223,11 +203,7 @@ Async::Task<> VideoPreplayFacet::QueueAsync() {
     if (!queue_->IsEnabled() || queue_->IsHidden()) co_return;
     if (std::exchange(isQueueing_, true)) co_return;  // two requests would add it to the list twice
     const auto end = qScopeGuard([this] { isQueueing_ = false; });
-    const auto life = page_.KeepAlive();
-    const auto item = Item();
-    const bool isSignedIn = TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
-    if (!isSignedIn && !co_await OfferToSignInAsync(page_.PageScope().Token())) co_return;
-    co_await TryAsync(AddToWatchLaterAsync(item));
+    co_await TryAsync(AddToWatchLaterAsync(Item()));
 }
 
 /// The service would add a video again that is in the list already.
