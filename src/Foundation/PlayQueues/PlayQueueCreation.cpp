@@ -78,12 +78,22 @@ Async::Task<> ExpectSourceAsync(CreatePlayQueueParameters request, std::stop_tok
     }
 }
 
-/// Null when the user has not begun the show, and for everything else.
+/// The episode with which the user continues a show, which only its server knows. Null when the user has not begun the
+/// show, and for everything else.
 Async::Task<Item> FindNextEpisodeAsync(Container show, std::stop_token token) {
     const PathParser path(show->address);
     const auto id = path.MetadataId();
     if (!id || !path.IsMetadataItemChildrenPath() || show->type != TavuItemType::ShowDirectory) co_return nullptr;
-    co_return co_await FindEpisodeOnDeckAsync(TavuClient::FromItem(*show), *id, token);
+    try {
+        const auto details = co_await TavuClient::FromItem(*show)->GetContainerAsync(
+            QStringLiteral("/library/metadata/%1?includeOnDeck=1").arg(*id), token);
+        for (const Item& item : details->Children())
+            if (item->OnDeck() && item->OnDeck()->video)
+                co_return item->ReadItem(item->OnDeck()->video->SourceElement());
+    } catch (const TavuException&) {  // then the queue begins where the server chooses
+        Async::ThrowIfCanceled(token);
+    }
+    co_return nullptr;
 }
 
 /// Servers list the specials of a show before its first season. Nobody begins with them.
@@ -233,19 +243,6 @@ bool HasVeryManyPhotos(const CreatePlayQueueParameters& request, MediaType type)
 }
 
 }  // namespace
-
-Async::Task<Item> FindEpisodeOnDeckAsync(TavuClient::Pointer client, int showId, std::stop_token token) {
-    try {
-        const auto details = co_await client->GetContainerAsync(
-            QStringLiteral("/library/metadata/%1?includeOnDeck=1").arg(showId), token);
-        for (const Item& item : details->Children())
-            if (item->OnDeck() && item->OnDeck()->video)
-                co_return item->ReadItem(item->OnDeck()->video->SourceElement());
-    } catch (const TavuException&) {
-        Async::ThrowIfCanceled(token);
-    }
-    co_return nullptr;
-}
 
 std::optional<MediaType> GetQueueType(const TavuContainer::Items& items) {
     if (items.empty()) return std::nullopt;

@@ -15,11 +15,6 @@ enum class PlayQueueExtent {
 Async::Task<std::shared_ptr<PlayQueue>> MakePlayQueueAsync(CreatePlayQueueParameters request, PlayQueueExtent extent,
                                                            std::stop_token token);
 
-/// The episode with which the user continues a show, which only its server knows. Null when the user has not begun the
-/// show, and without an answer.
-Async::Task<PlayQueue::Item> FindEpisodeOnDeckAsync(std::shared_ptr<const TavuNet::TavuClient> client, int showId,
-                                                    std::stop_token token);
-
 /// The type of a queue of these items: that of the first one, but a photo album may also begin with a clip. None
 /// without items.
 std::optional<TavuNet::MediaType> GetQueueType(const TavuNet::TavuContainer::Items& items);

@@ -589,35 +589,6 @@ TEST_F(VideoPlayerPageTest, LetsPeopleChooseAgainWhenWhatTheyWantIsGone) {
     EXPECT_EQ(player->sources.size(), 1u);
 }
 
-/// The server suggests each show by its first episode.
-TEST_F(VideoPlayerPageTest, SuggestsTheEpisodeWithWhichTheUserContinuesAShow) {
-    const auto findOrchard = [&]() -> PostPlayItem* {
-        const auto* postPlay = Page().DataSource().PostPlay();
-        for (int row = 0; postPlay && row < postPlay->Suggestions()->Count(); ++row) {
-            auto* item = qobject_cast<PostPlayItem*>(postPlay->Suggestions()->ObjectAt(row));
-            if (item->Title() == "The Long Orchard") return item;
-        }
-        return nullptr;
-    };
-    player->End();
-    ASSERT_TRUE(Eventually([&] { return findOrchard() != nullptr; }));
-    EXPECT_EQ(findOrchard()->Episode(), "S3 · E1");
-    Page().ChoosePostPlayItem(findOrchard());
-    ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
-    EXPECT_EQ(Page().DataSource().GetItem()->Get("parentIndex"), "3");
-
-    const QByteArray seen = "type='episode' viewCount='1' grandparentRatingKey='" +
-                            Page().DataSource().GetItem()->Get("grandparentRatingKey").toUtf8() + "'/>";
-    server.On("/hubs/metadata/*/postplay",
-              HttpAnswer::Xml("<MediaContainer><Hub more='1' type='episode'><Video ratingKey='1001' " + seen +
-                              "<Video ratingKey='1002' " + seen + "</Hub></MediaContainer>"));
-    player->Begin(52min);
-    player->End();
-    EXPECT_TRUE(Eventually([&] { return findOrchard() && findOrchard()->Episode() == "S3 · E2"; }))
-        << "the first one has just been seen";
-    EXPECT_EQ(Page().DataSource().PostPlay()->Suggestions()->Count(), 1) << "not once for each seen episode";
-}
-
 TEST_F(VideoPlayerPageTest, GoesOnWithTheShowOfALinkWhereItWasLeft) {
     Page().GoBack();
     const auto shows =

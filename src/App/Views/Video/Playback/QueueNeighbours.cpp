@@ -3,7 +3,6 @@
 #include "VideoPlayback.h"
 
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
-#include <Foundation/PlayQueues/PlayQueueCreation.h>
 #include <Net/Tracing/Log.h>
 
 namespace Tavu {
@@ -36,17 +35,6 @@ std::optional<std::pair<std::ptrdiff_t, std::ptrdiff_t>> FindNeighbours(const Vi
     return std::pair(find(id) - 1, find(id) + 1);
 }
 
-/// Some servers suggest a show by its first episode. When the user has seen that one, this is the episode with which
-/// the user continues the show. `next` comes next in the queue.
-Async::Task<PlayQueue::Item> SkipSeenAsync(PlayQueue::Item suggested, PlayQueue::Item next, std::stop_token token) {
-    const auto show = suggested->Get<std::optional<int>>("grandparentRatingKey");
-    if (!suggested->IsEpisodeItem() || !suggested->ViewCount() || !show) co_return suggested;
-    // The server may not know yet that the episode before `next` has ended.
-    if (show == next->Get<std::optional<int>>("grandparentRatingKey")) co_return next;
-    const auto onDeck = co_await FindEpisodeOnDeckAsync(TavuClient::FromItem(*suggested), *show, token);
-    co_return onDeck ? onDeck : suggested;
-}
-
 }  // namespace
 
 std::shared_ptr<PlayQueue> GetCurrentQueue(const VideoPlayerPageDataSource& data) {
@@ -73,19 +61,12 @@ Async::Task<TavuContainer::Items> GetPostPlaySuggestionsAsync(PlayQueue::Item ne
     try {
         const QString address = QStringLiteral("/hubs/metadata/%1/postplay").arg(next->Get("ratingKey"));
         const auto container = co_await TavuClient::FromItem(*next)->GetContainerAsync(address, token);
-        std::vector<Async::Task<PlayQueue::Item>> suggestions;
+        TavuContainer::Items items;
         for (const auto& hub : container->Children()) {
             if (hub->Get<int>("more") != 1) continue;
             for (const auto& entry : hub->HubItems())
-                if (entry.item) suggestions.push_back(SkipSeenAsync(entry.item, next, token));
+                if (entry.item) items.push_back(entry.item);
             break;
-        }
-        TavuContainer::Items items;
-        for (const auto& suggestion : suggestions) {
-            const auto item = co_await suggestion;
-            // The same next episode may replace several that the user has seen.
-            const auto isSame = [&](const auto& other) { return other->Get("ratingKey") == item->Get("ratingKey"); };
-            if (std::ranges::none_of(items, isSame)) items.push_back(item);
         }
         co_return items;
     } catch (const TavuException&) {
