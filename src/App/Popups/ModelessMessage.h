@@ -2,7 +2,6 @@
 
 #include <App/Binding/ObservableCollection.h>
 #include <Async/Clock.h>
-#include <Async/Scope.h>
 
 namespace Tavu {
 
@@ -29,12 +28,9 @@ public:
     /// A message in a page. When it is closed, its text becomes empty, and the page hides it.
     ModelessMessageDataSource(MessageType type, QString message) : type_(type), message_(std::move(message)) {}
 
-    /// The user cannot read more in time, and other devices in the network can cause toasts.
+    /// No user can read more at once, and other devices in the network can cause toasts.
     static constexpr int MostToasts = 4;
-    /// How long a toast is shown when others wait for their turn.
-    static constexpr std::chrono::seconds ReadingTime{4};
-    /// Adds a toast to `owner`, whose first one is shown. It removes itself when it has been shown for `timeout`, or
-    /// earlier when others wait. Errors come next, and a toast that says the same as one before replaces that.
+    /// Appends a toast to `owner`, which removes itself after `timeout`, or earlier when newer ones need its place.
     static std::shared_ptr<ModelessMessageDataSource> CreateToast(MessageType type, const QString& message,
                                                                   std::chrono::milliseconds timeout,
                                                                   const std::shared_ptr<List>& owner,
@@ -48,15 +44,11 @@ signals:
     void messageChanged();
 
 private:
-    void CloseAfter(std::chrono::milliseconds time, Async::Clock& clock);
     Async::Task<> CloseAfterAsync(Async::Task<> time);
 
     const MessageType type_;
     QString message_;
     std::weak_ptr<List> owner_;  ///< empty for a message in a page
-    std::chrono::milliseconds timeout_{0};
-    std::chrono::milliseconds begin_{0};  ///< when its turn to be shown comes, by the clock's `Uptime`
-    Async::Latest closing_{Token()};
 };
 
 }  // namespace Tavu

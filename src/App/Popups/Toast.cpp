@@ -1,7 +1,5 @@
 #include "Toast.h"
 
-#include "Dialogs.h"
-
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -18,17 +16,10 @@ void Toast::Show(News news) {
 
 void Toast::ShowHere(const News& news) {
     if (!isAppInForeground_) return LogExceptionIfFaulted(ShowOutsideAsync(news, Token()));
-    if (Dialogs::Current() && Dialogs::Current()->Shown())
-        return LogExceptionIfFaulted(ShowAfterQuestionAsync(news, Token()));
     Log("Toast").Crumb("Showing dialog instead of toast, since the app is visible (title: {0}, content: {1})",
                        news.title, news.content);
     ModelessMessageDataSource::CreateToast(news.type, news.content, ModelessMessageDuration::Medium, messages_, clock_);
     if (news.onActivated) news.onActivated(true);
-}
-
-Async::Task<> Toast::ShowAfterQuestionAsync(News news, std::stop_token token) {
-    co_await Async::Emitted(Dialogs::Current(), &Dialogs::currentChanged, token);
-    ShowHere(news);
 }
 
 Async::Task<> Toast::ShowOutsideAsync(News news, std::stop_token token) {

@@ -8,7 +8,6 @@
 namespace Tavu {
 
 /// Tells the user some news: as a toast in our window or, while that is not in front, as a notification of the desktop.
-/// A toast could cover the buttons of a question, so it waits until that is answered.
 ///
 ///     Toast::Show({.content = tr("Controlling %1").arg(player.name)});
 class Toast : public BindableBase, public Platform::ProcessWide<Toast> {
@@ -45,7 +44,6 @@ signals:
 
 private:
     void ShowHere(const News& news);
-    Async::Task<> ShowAfterQuestionAsync(News news, std::stop_token token);
     Async::Task<> ShowOutsideAsync(News news, std::stop_token token);
 
     Async::Clock& clock_;

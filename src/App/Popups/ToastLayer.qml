@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Toasts, floating above everything at the bottom of the window, one after the other.
+// Toasts, floating above everything at the bottom of the window.
 Item {
     id: stage
 
@@ -13,14 +13,13 @@ Item {
     Column {
         id: column
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }
+        spacing: Theme.s2
 
         Repeater {
             model: stage.toast.messages
 
             MessageBar {
                 required property ModelessMessageDataSource item
-                required property int index
-                visible: index === 0
                 anchors.horizontalCenter: parent?.horizontalCenter
                 width: Math.min(implicitWidth, stage.width - 2 * Theme.pageMargin)
                 floating: true

@@ -512,33 +512,6 @@ TEST_F(Popups, StayAboveAKeyboardOnTheScreen) {
     popup->Close();
 }
 
-TEST(ModelessMessage, ErrorsComeNextAmongToasts) {
-    using Message = ModelessMessageDataSource;
-    Async::ManualClock clock;
-    const auto toasts = std::make_shared<Message::List>();
-    const auto show = [&](MessageType type, const QString& text) {
-        Message::CreateToast(type, text, ModelessMessageDuration::Short, toasts, clock);
-    };
-    for (const char* text : {"Copied", "Added", "Removed", "Copied", "Shared"}) show(MessageType::Information, text);
-    for (const char* text : {"Disk full", "No network"}) show(MessageType::Error, text);
-    QStringList texts;
-    for (const auto& toast : *toasts) texts << toast->Message();
-    EXPECT_EQ(texts, QStringList({"Copied", "Disk full", "No network", "Shared"}));
-}
-
-TEST(ToastTest, WaitsForTheAnswerToAQuestion) {
-    Async::ManualClock clock;
-    const auto dialogs = Async::Make<Dialogs>();
-    const auto toast = Async::Make<Toast>(clock);
-    Toast::Show({.content = "Disconnected from Den"});
-    const auto question = Dialogs::AskAsync(SimpleYesNoDialog("Disconnect from Den", "Play the video here?"));
-    Async::Home::Settle();
-    EXPECT_EQ(toast->Messages()->Count(), 0) << "it would cover the buttons";
-    dialogs->Shown()->Answer(0);
-    Await(question);
-    EXPECT_TRUE(Eventually([&] { return toast->Messages()->Count() == 1; }));
-}
-
 TEST(ToastTest, IsInTheWindowOrOutside) {
     PrivateBus bus;
     Async::ManualClock clock;
@@ -550,21 +523,10 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     Toast::Show(news);
     ASSERT_TRUE(Eventually([&] { return toast->Messages()->Count() == 1; }));
     EXPECT_TRUE(isActivated);
-    for (int i = 0; i < 20; ++i) Toast::Show(news);
+    for (int i = 0; i < 20; ++i) Toast::Show(news);  // as if somebody in the network sent one after the other
     Async::Home::Settle();
-    EXPECT_EQ(toast->Messages()->Count(), 1) << "it says the same";
-    for (int i = 0; i < 20; ++i)  // as if somebody in the network sent one after the other
-        Toast::Show({.title = "Tavu", .content = QString::number(i)});
-    Async::Home::Settle();
-    using Message = ModelessMessageDataSource;
-    EXPECT_EQ(toast->Messages()->Count(), Message::MostToasts);
-    for (int waiting = Message::MostToasts - 1; waiting > 0; --waiting) {
-        clock.Advance(Message::ReadingTime);
-        EXPECT_EQ(toast->Messages()->Count(), waiting) << "one after the other";
-    }
-    clock.Advance(ModelessMessageDuration::Medium - 1s);
-    EXPECT_EQ(toast->Messages()->Count(), 1) << "nobody waits for the last one to go";
-    clock.Advance(1s);
+    EXPECT_EQ(toast->Messages()->Count(), ModelessMessageDataSource::MostToasts);
+    clock.Advance(ModelessMessageDuration::Medium);
     EXPECT_EQ(toast->Messages()->Count(), 0);
 
     toast->SetIsAppInForeground(false);
