@@ -23,9 +23,6 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-/// Others add films and watch them. So rows that are older than this are loaded again when the user comes back to them.
-constexpr std::chrono::minutes freshness{1};
-
 static QString OldRowsText() { return QObject::tr("Couldn’t refresh. Some of this may be out of date."); }
 
 MainPageState MainPageDataSource::SaveState() const {
@@ -104,7 +101,6 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
 
 void MainPageDataSource::Show(const Container& container) {
     container_ = container;
-    shown_ = Async::Clock::Current().Uptime();
     SmartRefresh(*hubs_, *container);
     emit isLoadingChanged();
     if (!hubs_->IsEmpty()) LogWhenShown("home rows");
@@ -143,8 +139,7 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     };
     Platform::Listen(manager, &TavuServerManager::activeConnectionStateChanged, PageScope().Context(), look);
     look();
-    const bool isOld = Async::Clock::Current().Uptime() > shown_ + freshness;
-    if (mode == NavigationMode::Back && (hasPlayed_ || isOld)) RefreshLater();
+    if (mode == NavigationMode::Back && hasPlayed_) RefreshLater();
     hasPlayed_ = false;
 }
 

@@ -451,15 +451,6 @@ TEST_F(HomePage, CatchesUpOnARefreshThatFoundNoServer) {
     EXPECT_LE(server->Log("/hubs").size(), 2) << "the second when it came up just as a run ended";
 }
 
-TEST_F(HomePage, LoadsOldRowsAgainOnReturn) {
-    Open();
-    ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {})));
-    server->On("/hubs", HttpAnswer::Xml(snow));
-    program->clock.Advance(2min);
-    PageNavigation::Current()->GoBack();
-    EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
-}
-
 TEST_F(HomePage, KnowsOnReturnThatItsServerIsBack) {
     Open();
     ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {})));
