@@ -58,13 +58,13 @@ PopupFrame {
         Toggle { checked: frame.item.unwatched; onToggled: frame.item.unwatched = checked }
     }
     Line {
-        title: qsTr("Limit")
+        title: qsTr("Limit the number")
         visible: frame.item.isLimitVisible
 
         Toggle { checked: frame.item.isLimitingEnabled; onToggled: frame.item.isLimitingEnabled = checked }
     }
     Line {
-        title: qsTr("Limit to")
+        title: qsTr("At most")
         visible: frame.item.isLimitVisible
         enabled: frame.item.isLimitingEnabled
 
