@@ -19,8 +19,6 @@ namespace {
 constexpr auto LongestStart = 15s;
 /// After this time the reason of the stall is shown.
 constexpr auto LongestStall = 3s;
-/// The reason is shown again after so many more stalls of that length.
-constexpr int StallsBetweenReasons = 10;
 /// A server ends conversions that nobody pings.
 constexpr auto PingInterval = 30s;
 constexpr auto BufferingTimelineInterval = 5s;
@@ -142,7 +140,6 @@ void PlayedPart::SetPlayWanted(bool isWanted) {
 void PlayedPart::SeekTo(Time position) {
     position_ = position;
     WatchForStalls(PlayerState::SkipStarted);  // a player always buffers during a seek, which is no stall
-    explainedStall_ = 0;
     LogExceptionIfFaulted(screen_.player->SeekAsync(position));
 }
 
@@ -222,13 +219,11 @@ void PlayedPart::WatchForStalls(PlayerState state) {
     if (stalls_) stalls_->OnStatus({state, screen_.player->Position()});
 }
 
-void PlayedPart::OnStalled(int count) {
+void PlayedPart::OnStalled() {
     if (Token().stop_requested() || screen_.player->State() != PlayerState::Buffering) return;
     emit stalled();
-    if (Token().stop_requested() || (hasStalled_ && count < explainedStall_ + StallsBetweenReasons)) return;
-    hasStalled_ = true;
-    explainedStall_ = count;
-    LogExceptionIfFaulted(ExplainStallAsync(explanation_.Begin()));
+    if (!Token().stop_requested() && !std::exchange(hasStalled_, true))
+        LogExceptionIfFaulted(ExplainStallAsync(Token()));
 }
 
 /// The wait after a seek does not count as a stall of the stream, but the server may be away.

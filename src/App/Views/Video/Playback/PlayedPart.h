@@ -61,8 +61,7 @@ private:
     void OnStateChanged();
     void WatchForStalls(PlayerState state);
     void OnSeekCompleted();
-    /// `count` is how often the film has waited for `LongestStall` since the last seek.
-    void OnStalled(int count);
+    void OnStalled();
     Async::Task<> ReportLongWaitAsync(std::stop_token wait);
     void ShowBuffering();
     QString GetStatus() const;
@@ -80,8 +79,6 @@ private:
     bool isStartSlow_ = false;
     bool hasStarted_ = false;  ///< the first picture was shown
     bool hasStalled_ = false;
-    int explainedStall_ = 0;  ///< the count when the reason was shown last; 0 after a seek, which restarts the count
-    Async::Latest explanation_{Token()};
     std::shared_ptr<StreamingBufferUnderflowDetectionLogic> stalls_;  ///< null until the file is open
     std::shared_ptr<ModelessMessageDataSource> message_;              ///< the last message that this part has shown
     std::optional<PlayerState> state_;                                ///< the last state that was reported
