@@ -17,8 +17,6 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/Listen.h>
 
-#include <QScopeGuard>
-
 namespace Tavu {
 
 using namespace TavuNet;
@@ -83,13 +81,9 @@ Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
 Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool onlyTransient, std::stop_token run) {
     try {
         if (!hubs_->IsEmpty()) co_await TimelineSenderManager::WaitForReportsAsync(client->DeviceId(), run);
-        download_ = run;
-        isOutdated_ = false;
-        const auto end = qScopeGuard([&] {
-            if (download_ == run) download_ = {};
-        });
+        isStale_ = false;
         Show(co_await TavuHubClient::DownloadHomeAsync(client, onlyTransient, run));
-        if (isOutdated_) RefreshLater();
+        if (isStale_ && Page() && Page()->IsInPage()) RefreshLater();
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         Trace().Failed("getting MainPage hubs");
@@ -139,8 +133,7 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     };
     Platform::Listen(manager, &TavuServerManager::activeConnectionStateChanged, PageScope().Context(), look);
     look();
-    if (mode == NavigationMode::Back && hasPlayed_) RefreshLater();
-    hasPlayed_ = false;
+    if (mode == NavigationMode::Back && isStale_) RefreshLater();
 }
 
 Async::Task<> MainPageDataSource::WarnIfAwayAsync(std::stop_token visit) {
@@ -159,7 +152,7 @@ void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     const auto* events = EventManager::Current();
     Platform::Listen(events, &EventManager::playlistCreated, scope.Context(), [this] { RefreshLater(); });
     // Nothing is signaled when a video is left within its first minute, but its server continues it all the same.
-    Platform::Listen(events, &EventManager::playRequested, scope.Context(), [this] { hasPlayed_ = true; });
+    Platform::Listen(events, &EventManager::playRequested, scope.Context(), [this] { isStale_ = true; });
     // The rows were loaded as soon as the server was back, maybe before it learned what was watched without it.
     if (const auto* states = LocalViewStateManager::Current())
         Platform::Listen(states, &LocalViewStateManager::uploaded, scope.Context(), [this](const QString& serverId) {
@@ -168,19 +161,14 @@ void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
 }
 
 void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
-    hasPlayed_ = true;
+    isStale_ = true;
     PageDataSource::OnItemWatched(item, viewCount);
-    // The server may have put together the rows that are on their way before it knew. Many items can be marked at once,
-    // so that answer is awaited before the next request.
-    const bool isDownloading = download_.stop_possible() && !download_.stop_requested();
-    if (isDownloading) isOutdated_ = true;
     // Behind another page, the rows are refreshed when the user returns.
-    else if (Page() && Page()->IsInPage() && IsInRow(*item, &TavuHubDataSource::IsWatchedStateDependentHub))
-        RefreshLater();
+    if (Page() && Page()->IsInPage() && IsInRow(*item, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
 }
 
 void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
-    hasPlayed_ = true;
+    isStale_ = true;
     PageDataSource::OnItemViewed(item, offset);
     // What was watched last comes first in its row, so the user finds it there when he returns.
     const bool isFilm = item->IsEpisodeItem() || item->Type() == TavuItemType::MovieItem;

@@ -78,13 +78,11 @@ private:
     bool IsInRow(const TavuNet::TavuItem& item, bool (TavuHubDataSource::*kind)() const) const;
 
     const std::shared_ptr<TavuHubs> hubs_ = Async::Make<TavuHubs>();
-    Container container_;       ///< the server's answer with the rows; null before the first one
-    std::stop_token download_;  ///< of the request for the rows that is running
-    bool isOutdated_ = false;   ///< something was watched since that request was sent
+    Container container_;  ///< the server's answer with the rows; null before the first one
+    /// Something was played or watched since the rows were last asked for. When playback went on to the next episode,
+    /// that one has no tile yet that could be updated.
+    bool isStale_ = false;
     std::shared_ptr<ModelessMessageDataSource> modelessMessage_;
-    /// Something was played since the user came to this page. When playback went on to the next episode, that one has
-    /// no tile yet that could be updated, so the rows are loaded again.
-    bool hasPlayed_ = false;
     Async::Latest run_{Token()};
 };
 
