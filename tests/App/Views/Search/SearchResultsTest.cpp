@@ -130,6 +130,7 @@ TEST_F(SearchResultsTest, AreCopiesOnlyWhileTheirServerDoesNotAnswer) {
     EXPECT_TRUE(isCopyAlone());
     using Shape = QuickSearchHubDataSource::Shape;
     EXPECT_EQ(quickSearch->QuickSearchHubDataSources()[0]->property("shape").value<Shape>(), Shape::Poster);
+    EXPECT_FALSE(Await(Manager().PrimaryServer()->IsReachableAsync({})));
     attic.EndDisturbances();
     EXPECT_TRUE(Eventually([&] {
         program->clock.Advance(1s);
