@@ -1,3 +1,5 @@
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Platform/Storage/FileLock.h>
 #include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
@@ -12,6 +14,12 @@ using namespace std::chrono_literals;
 /// The real program, beside one that it cannot reach over the session bus.
 TEST(SecondStart, LeavesTheFilesToTheProgramThatRuns) {
     const PrivateBus bus;
+    {
+        Tavu::EventManager events;
+        const auto preferences = Async::Make<Tavu::Preferences>(TavuNet::MediaResolution{1920, 1080});
+        preferences->LogFileTraceLevel.Set(TavuNet::TavuEventLevel::Verbose);
+        Await(preferences->SavedAsync());
+    }
     const auto log = [](const QString& name) {
         QFile file(Platform::StateFolder() + "/Logs/" + name);
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();

@@ -109,6 +109,8 @@ TEST_F(SharedLink, SaysWhyItIsNotOnTheList) {
 
 /// The real program, started while another instance runs that Tom has unlocked with his PIN.
 TEST_F(SharedLink, GoesOnTheListOfWhoHasUnlockedTheRunningProgram) {
+    process->preferences->LogFileTraceLevel.Set(TavuNet::TavuEventLevel::Verbose);
+    Await(process->preferences->SavedAsync());
     Await(process->serverStorage->RestoreAsync());
     SignIn("tom", "lantern");
     Await(process->serverStorage->SaveAsync());

@@ -63,7 +63,7 @@ TEST_F(AdvancedFilteringPopupTest, FiltersWithEveryChoice) {
     QTest::keyClick(window, Qt::Key_Space);
     EXPECT_EQ(choices, 2);
     EXPECT_TRUE(Shows(first + ", " + second));
-    EXPECT_EQ(placeOf("Year"), year + 260);
+    EXPECT_TRUE(Eventually([&] { return placeOf("Year") == year + 260; }));
     TakePicture(*window, "filters");
 
     Click(*Find("Year"));
