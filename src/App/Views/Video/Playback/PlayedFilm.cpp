@@ -255,39 +255,27 @@ void PlayedFilm::OnFailed(const PlayerError& error) { LogExceptionIfFaulted(OnFa
 Async::Task<> PlayedFilm::OnCutOffAsync(std::stop_token token) {
     const bool isDiskLost = co_await HasLostDiskAsync(Playback()->choice.item);
     Async::ThrowIfCanceled(token);
-    if (!isDiskLost && co_await TryGoOnFromServerAsync(token)) co_return;
+    if (!isDiskLost && co_await TryOtherFileAsync(token)) co_return;
     DeclareFailure(isDiskLost ? Explain({PlayerError::Cause::DiskMissing}) : tr("The file ends early"));
 }
 
-/// Goes on with the copy on this device, if there is one and the server of the film is away.
-Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(std::stop_token token) {
+/// Goes on with the copy on this device while the server of the film is away, or with the file on the server when the
+/// copy can't be played. False when there is no such other file.
+Async::Task<bool> PlayedFilm::TryOtherFileAsync(std::stop_token token) {
     auto& data = *screen_.data;
     const auto item = data.GetItem();
-    if (IsOnThisDevice(*Playback()->choice.item) || data.isCopyDamaged) co_return false;
-    const auto copies = co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token);
-    Async::ThrowIfCanceled(token);
-    if (!copies) co_return false;
-    timeline_.reset();  // the next one belongs to the copy, which keeps the position until the server is back
-    data.forceMediaDecision = {};
-    Restart("server is away");
-    co_return true;
-}
-
-/// Goes on with the file on the server, if that is there, when the copy on this device can't be played.
-Async::Task<bool> PlayedFilm::TryGoOnFromServerAsync(std::stop_token token) {
-    auto& data = *screen_.data;
-    const auto item = data.GetItem();
-    const bool isReplaceable = !IsOnThisDevice(*item) && IsOnThisDevice(*Playback()->choice.item) &&
-                               !data.IsMediaSelectedByUser() && !data.isCopyDamaged;
-    const auto server = isReplaceable ? TavuServerManager::Current()->FindServer(item->ServerId()) : nullptr;
-    const bool isThere = server && co_await server->IsReachableAsync(token);
+    if (IsOnThisDevice(*item) || data.isCopyDamaged) co_return false;
+    const bool isCopy = IsOnThisDevice(*Playback()->choice.item);
+    const auto server = TavuServerManager::Current()->FindServer(item->ServerId());
+    const bool isThere = isCopy ? server && !data.IsMediaSelectedByUser() && co_await server->IsReachableAsync(token)
+                                : bool(co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token));
     Async::ThrowIfCanceled(token);
     if (!isThere) co_return false;
-    videoLog.Error("The copy of {0} cannot be played", item->GetTitle());
-    timeline_.reset();  // the next one belongs to the server
-    data.isCopyDamaged = true;
+    if (isCopy) videoLog.Error("The copy of {0} cannot be played", item->GetTitle());
+    timeline_.reset();  // the next one belongs to the other file; a copy keeps the position until the server is back
+    data.isCopyDamaged = isCopy;
     data.forceMediaDecision = {};
-    Restart({});
+    Restart(isCopy ? QString() : "server is away");
     co_return true;
 }
 
@@ -297,7 +285,7 @@ Async::Task<> PlayedFilm::OnStalledAsync(std::stop_token token) {
     const auto client = Playback()->Current().client;
     const auto server = client ? TavuServerManager::Current()->FindServer(client->DeviceId()) : nullptr;
     const ServerReturn back(server, token);  // it may be back before the questions below are answered
-    if (co_await TryGoOnFromHereAsync(token) || !server || server->IsSelf()) co_return;
+    if ((server && server->IsSelf()) || co_await TryOtherFileAsync(token) || !server) co_return;
     const double arrived = screen_.player->BufferingProgress();
     const bool isThere = co_await server->IsReachableAsync(token);
     Async::ThrowIfCanceled(token);
@@ -312,8 +300,10 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     if (co_await HasLostDiskAsync(Playback()->choice.item)) error = {PlayerError::Cause::DiskMissing};
     Async::ThrowIfCanceled(token);
     const bool isLate = error.cause == PlayerError::Cause::Late;
-    if ((isLate || error.IsAboutConnection()) && co_await TryGoOnFromHereAsync(token)) co_return;
-    if (error.cause != PlayerError::Cause::DiskMissing && co_await TryGoOnFromServerAsync(token)) co_return;
+    const bool isOtherWelcome = IsOnThisDevice(*Playback()->choice.item)
+                                    ? error.cause != PlayerError::Cause::DiskMissing
+                                    : isLate || error.IsAboutConnection();
+    if (isOtherWelcome && co_await TryOtherFileAsync(token)) co_return;
     const PartPlaybackContext part = Playback()->Current();
     const Time place = Playback()->ToPositionInItem(part_->Position());
     const auto server = part.client ? part.client->Server() : nullptr;

@@ -106,8 +106,7 @@ private:
     void OnFailed(const PlayerError& error);
     Async::Task<> OnFailedAsync(PlayerError error, std::stop_token token);
     Async::Task<> OnCutOffAsync(std::stop_token token);
-    Async::Task<bool> TryGoOnFromHereAsync(std::stop_token token);
-    Async::Task<bool> TryGoOnFromServerAsync(std::stop_token token);
+    Async::Task<bool> TryOtherFileAsync(std::stop_token token);
     Async::Task<> OnStalledAsync(std::stop_token token);
     void WaitForServer(QString serverId, const PlayerError& error);
     Async::Task<> StartWhenBackAsync(QString serverId, std::stop_token token);
