@@ -2,24 +2,9 @@
 
 #include <Foundation/Texts/DisplayTexts.h>
 
-#include <QRegularExpression>
-
 namespace Tavu {
 
 using TavuNet::TavuStream;
-
-namespace {
-
-/// Whether a stream's title names a purpose, such as a commentary or subtitles for the deaf. Many titles only repeat
-/// the language and the format.
-bool NamesPurpose(const QString& title) {
-    static const QRegularExpression purposes(
-        R"([ck]omm?enta|description|descriptive|hearing|\b(sdh|cc|forced|signs?|songs?|lyrics|karaoke)\b)",
-        QRegularExpression::CaseInsensitiveOption);
-    return title.contains(purposes);
-}
-
-}  // namespace
 
 StreamDataSource::StreamDataSource(const TavuStream& stream)
     : id_(stream.Id()),
@@ -28,8 +13,7 @@ StreamDataSource::StreamDataSource(const TavuStream& stream)
 
 QString StreamDataSource::FormattedTitle() const {
     const QString description = Description();
-    const bool isTitleNeeded = isAmbiguous_ || NamesPurpose(title_);
-    if (!isTitleNeeded || description.contains(title_, Qt::CaseInsensitive)) return description;
+    if (!isAmbiguous_ || description.contains(title_, Qt::CaseInsensitive)) return description;
     return QStringLiteral("%1 · %2").arg(description, title_);
 }
 

@@ -100,10 +100,10 @@ TEST(Streams, ShowTheirTitlesWhereTheseAreNeeded) {
         "</Part></Media>";
     const auto film = FilmWithMedia(media, {.type = TavuConnectionType::Local});
     EXPECT_EQ(Titles(GetStreamDataSources(*film->Media().at(0), TavuStreamType::Audio)),
-              QStringList({"French (AAC)", "French (AAC) · Commentary by the director"}));
+              QStringList({"French (AAC) · Surround sound", "French (AAC) · Commentary by the director"}));
     EXPECT_EQ(Titles(GetStreamDataSources(*film->Media().at(0), TavuStreamType::Subtitle)),
               QStringList({"None", "German (SRT)", "German (SRT) · beside the film", "German (SRT)", "English (SRT)",
-                           "Danish (SRT) · SDH", "Danish (SRT Forced)"}));
+                           "Danish (SRT)", "Danish (SRT Forced)"}));
 }
 
 TEST(Streams, OffersWhatPeopleMayChoose) {
