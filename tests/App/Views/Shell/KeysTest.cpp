@@ -62,6 +62,8 @@ protected:
 };
 
 TEST_F(Keys, WalkToAnItemAndBackToItsTile) {
+    ASSERT_TRUE(Shows("Playlists"));
+    Window().grabWindow();  // a new entry gets its place with a frame
     const std::string first = Where();
     EXPECT_EQ(Press(Qt::Key_Left), "Home");
     EXPECT_EQ(Press(Qt::Key_Down), "Playlists");
