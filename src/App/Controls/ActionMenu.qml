@@ -21,8 +21,7 @@ Menu {
     signal chosen(var choice)
     signal commandChosen(Command command)
 
-    readonly property bool isSubmenu: parent instanceof MenuItem
-    dim: !isSubmenu                            // a submenu leaves presses outside to the outer menu
+    dim: !(parent instanceof MenuItem)         // a submenu leaves presses outside to the outer menu
     Overlay.modeless: PressBeside {}
     Component.onDestruction: close()           // or PressBeside would stay and take all presses
 
@@ -81,8 +80,7 @@ Menu {
         boundsBehavior: Flickable.StopAtBounds
         ScrollBar.vertical: CardScrollBar { card: menu.contentItem.parent }
 
-        // These keys work as in every list. Qt's menu itself handles the arrows, except for the one that leads out of a
-        // submenu: it leads out of the outer menu, too.
+        // These keys work as in every list. Qt's menu itself handles the arrows.
         Keys.onPressed: event => {
             const last = menu.count - 1, page = Math.floor(height / Theme.control)
             event.accepted = true
@@ -91,10 +89,6 @@ Menu {
             case Qt.Key_End: menu.currentIndex = menu.nextLine(last, -1); break
             case Qt.Key_PageUp: menu.currentIndex = menu.nextLine(Math.max(0, menu.currentIndex - page), 1); break
             case Qt.Key_PageDown: menu.currentIndex = menu.nextLine(Math.min(last, menu.currentIndex + page), -1); break
-            case menu.mirrored ? Qt.Key_Right : Qt.Key_Left:
-                event.accepted = !menu.isSubmenu
-                if (event.accepted && !event.isAutoRepeat) menu.close()
-                break
             default: event.accepted = false
             }
         }

@@ -3,10 +3,7 @@
 #include "TileView.h"
 
 #include <App/Window/Desktop.h>
-#include <App/Window/InputMode.h>
 
-#include <QCoreApplication>
-#include <QKeyEvent>
 #include <QQuickWindow>
 
 #include <cmath>
@@ -122,17 +119,6 @@ bool TwoDimensionalKeyboardNavigation::Move(QQuickItem* area, int key) {
     if (nearest->view) nearest->view->SetCurrentIndex(nearest->item->property("index").toInt());
     nearest->item->forceActiveFocus(Qt::OtherFocusReason);
     return true;
-}
-
-bool TwoDimensionalKeyboardNavigation::OpenMenu(const QQuickItem* area, int key) {
-    QQuickWindow* window = area->window();
-    const auto* tile = window ? qobject_cast<const Tile*>(window->activeFocusItem()) : nullptr;
-    const bool isLine = tile && tile->View() && tile->View()->property("columns") == 1;
-    const auto* input = InputMode::Current();
-    if (!isLine || Ahead(key, {1, 0}) <= 0 || (input && input->HasJustShownFocus())) return false;
-    QKeyEvent menu(QEvent::KeyPress, Qt::Key_Menu, {});
-    QCoreApplication::sendEvent(window, &menu);
-    return menu.isAccepted();
 }
 
 }  // namespace Tavu

@@ -18,10 +18,6 @@ public:
     /// Moves the focus within `area` or, from elsewhere, to an item in sight in `area`. False when there is none in
     /// this direction.
     Q_INVOKABLE static bool Move(QQuickItem* area, int key);
-    /// For a key that leads nowhere: from a line of a list, the arrow towards its end opens the menu of the line, as
-    /// the Menu key does. A remote control has no such key, and the buttons in a line are for the pointer. False
-    /// elsewhere.
-    Q_INVOKABLE static bool OpenMenu(const QQuickItem* area, int key);
 };
 
 }  // namespace Tavu

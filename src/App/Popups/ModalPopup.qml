@@ -215,8 +215,7 @@ Popup {
             }
             const isLast = isBack && !popup.dialog.OnBackPress() && popup.covers
             if (isLast && event.key === Qt.Key_Escape && !event.isAutoRepeat) WindowState.LeaveFullScreenWithEscape()
-            event.accepted = isHome || isBack || isPlain && (TwoDimensionalKeyboardNavigation.Move(view, event.key) ||
-                !event.isAutoRepeat && TwoDimensionalKeyboardNavigation.OpenMenu(view, event.key))
+            event.accepted = isHome || isBack || isPlain && TwoDimensionalKeyboardNavigation.Move(view, event.key)
         }
 
         // Takes the presses and wheel events that no control of the popup uses: they must neither count as a press

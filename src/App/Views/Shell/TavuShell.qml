@@ -99,11 +99,10 @@ FocusScope {
     function goBack() { page.OnBackPress() }
 
     // Moves the focus for an arrow key that no item has handled: within the first of these parts of the window, or else
-    // to the nearest item of the next part that has any. Where there is none, it may open a menu.
+    // to the nearest item of the next part that has any.
     function walk(event: KeyEvent, parts: var) {
         event.accepted = !(event.modifiers & ~Qt.KeypadModifier) &&
-            (parts.some(part => TwoDimensionalKeyboardNavigation.Move(part, event.key)) ||
-                !event.isAutoRepeat && TwoDimensionalKeyboardNavigation.OpenMenu(shell, event.key))
+            parts.some(part => TwoDimensionalKeyboardNavigation.Move(part, event.key))
     }
     function isSideways(event: KeyEvent): bool { return event.key === Qt.Key_Left || event.key === Qt.Key_Right }
 

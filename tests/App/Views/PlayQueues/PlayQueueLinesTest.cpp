@@ -136,51 +136,6 @@ TEST_F(PlayQueueLinesTest, IsPutInOrderByPointerAndKeys) {
     EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
 }
 
-/// A remote control has no more keys.
-TEST_F(PlayQueueLinesTest, IsEditedWithArrowsAndReturn) {
-    const auto press = [&](std::initializer_list<Qt::Key> keys) {
-        for (const Qt::Key key : keys) QTest::keyClick(&Window(), key);
-    };
-    const auto isAt = [&](int row) {
-        return Eventually([&] {
-            const auto* line = qobject_cast<Tile*>(Window().activeFocusItem());
-            return line && line->Index() == row;
-        });
-    };
-    const auto edit = [&](const PlayQueuePageDataSource& list) {
-        QStringList order = Lines(list);
-        ASSERT_TRUE(isAt(0));
-        press({Qt::Key_Down});
-        ASSERT_TRUE(isAt(1));
-        for (const Qt::Key back : {Qt::Key_Escape, Qt::Key_Left}) {
-            press({Qt::Key_Right});
-            ASSERT_TRUE(Shows("Move down"));
-            press({back});
-            EXPECT_TRUE(isAt(1)) << back;
-            EXPECT_FALSE(IsShown("Move down")) << back;
-        }
-
-        press({Qt::Key_Right, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
-        order.move(1, 2);
-        EXPECT_EQ(Lines(list), order);
-        EXPECT_TRUE(isAt(2)) << "the entry that has moved";
-        press({Qt::Key_Right, Qt::Key_End, Qt::Key_Return});
-        order.removeAt(2);
-        EXPECT_EQ(Lines(list), order);
-        EXPECT_TRUE(isAt(2)) << "the next one";
-
-        QKeyEvent held(QEvent::KeyPress, Qt::Key_Right, {}, {}, true);
-        QCoreApplication::sendEvent(&Window(), &held);
-        EXPECT_FALSE(IsShown("Move down")) << "the key that led here is still held down";
-    };
-    Queue();
-    OpenPage();
-    edit(List());
-    const PlayQueuePageDataSource& playlist = OpenPlaylist();
-    TakeFinishedPicture("playlist");  // while it still grows, its buttons are beside the first lines
-    edit(playlist);
-}
-
 /// The keyboard focus is on a row from the beginning, but whoever uses the pointer does not see it.
 TEST_F(PlayQueueLinesTest, ChangesOnlyAFilmThatIsMarked) {
     const PlayQueuePageDataSource& list = OpenPlaylist();
