@@ -255,7 +255,8 @@ TavuClient::Pointer TavuClient::FromServerNearby() {
     for (const auto& server : TavuServerManager::Published()->NonSharedServers())
         if (const auto active = server->ActiveConnection(); active && active->type == TavuConnectionType::Local &&
                                                             active->State() == ConnectionState::Available &&
-                                                            !server->IsSecondary())
+                                                            !server->IsSecondary() &&
+                                                            IsOwnedOrInHome(active->ownership))
             return FromUnchanged(active, Timeouts::ClientDefault);
     return nullptr;
 }

@@ -195,7 +195,13 @@ void CameraUploadPreferencesDataSource::ShowLibraries(std::vector<CameraUploadSe
         return found == libraries_.end() ? -1 : int(found - libraries_.begin());
     };
     if (uuid.isEmpty() || IsOwnerGone()) {  // the user has not chosen a library yet
-        selectedLibrary_ = find(&IsDefaultLibrary);
+        // Anybody in the network can announce a server that takes photos, so nobody who has one of their own finds it
+        // chosen.
+        const auto isOwn = [](const auto& server) { return IsOwnedOrInHome(server->Ownership()); };
+        const bool hasOwn = std::ranges::any_of(TavuServerManager::Current()->NonSharedServers(), isOwn);
+        selectedLibrary_ = find([&](const auto& library) {
+            return IsDefaultLibrary(library) && (!hasOwn || isOwn(library.server));
+        });
         if (selectedLibrary_ >= 0 && uuid.isEmpty()) Store(libraries_[std::size_t(selectedLibrary_)]);
         return;
     }
