@@ -56,6 +56,7 @@ TEST_F(CameraUploadBehavior, BeginsWithAllPhotosForANewOwner) {
         const char *user, *password;
         std::size_t known;  ///< photos that are not uploaded again
     } owners[] = {{"jane", "harbour", 1}, {"jane", "harbour", 1}, {"mia", "rabbit", 0}};
+    Await(TakePathAsync({}, {}, 0));
     Await(AddUploadedFileAsync({}, {}));
     for (const auto& [user, password, known] : owners) {
         SCOPED_TRACE(user);

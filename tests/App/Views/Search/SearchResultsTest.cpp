@@ -226,23 +226,18 @@ TEST_F(SearchResultsTest, OpenFromEveryTab) {
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
 
-TEST_F(SearchResultsTest, BeginWithTheFirstTabUntilTheUserChoosesAnother) {
+TEST_F(SearchResultsTest, StayInTheTabThatCameFirst) {
     Begin();
     attic.On("/search", Answer("<Provider key='/slow'/><Track key='/1' title='Rain'/>"
                                "<Directory type='album' key='/2' title='Rain'/>"));
     attic.On("/slow", Answer("<Video type='movie' key='/3' title='Rain'/>"));
-    SearchResultsPage::Show("rain");
-    ASSERT_TRUE(Eventually([&] { return Page() && Tabs() == "Movies (1), Albums (1), Tracks (1)"; }));
-    EXPECT_EQ(Data().ActiveCategory()->Description(), "Movies (1)");
-
     attic.Disturb("/slow", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    SearchResultsPage::Show("rain again");
-    ASSERT_TRUE(Eventually([&] { return Tabs() == "Albums (1), Tracks (1)"; }));
+    SearchResultsPage::Show("rain");
+    ASSERT_TRUE(Eventually([&] { return Page() && Tabs() == "Albums (1), Tracks (1)"; }));
     EXPECT_EQ(Data().ActiveCategory()->Description(), "Albums (1)");
-    Press("Tracks (1)");
     attic.Release();
     ASSERT_TRUE(Eventually([&] { return Tabs() == "Movies (1), Albums (1), Tracks (1)"; }));
-    EXPECT_EQ(Data().ActiveCategory()->Description(), "Tracks (1)");
+    EXPECT_EQ(Data().ActiveCategory()->Description(), "Albums (1)");
 }
 
 TEST_F(SearchResultsTest, GoOnToComeWhileTheUserLooksAtOne) {
