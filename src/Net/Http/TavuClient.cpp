@@ -253,10 +253,9 @@ Referrer TavuClient::AsReferrer() const {
 
 TavuClient::Pointer TavuClient::FromServerNearby() {
     for (const auto& server : TavuServerManager::Published()->NonSharedServers())
-        if (const auto active = server->ActiveConnection(); active && active->type == TavuConnectionType::Local &&
-                                                            active->State() == ConnectionState::Available &&
-                                                            !server->IsSecondary() &&
-                                                            IsOwnedOrInHome(active->ownership))
+        if (const auto active = server->ActiveConnection();
+            active && active->type == TavuConnectionType::Local && active->State() == ConnectionState::Available &&
+            !server->IsSecondary() && IsOwnedOrInHome(active->ownership))
             return FromUnchanged(active, Timeouts::ClientDefault);
     return nullptr;
 }

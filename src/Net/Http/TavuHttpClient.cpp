@@ -362,8 +362,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
         try {
             // A network that answers for a server has no certificate for its name.
             const bool mayBeOfNetwork = !client.acceptsWebPages && !IsHttpsScheme(request.url);
-            if (mayBeOfNetwork && co_await response->IsWebPageAsync(exchange.Token()))
-                throw WebPageException(asked);
+            if (mayBeOfNetwork && co_await response->IsWebPageAsync(exchange.Token())) throw WebPageException(asked);
         } catch (...) {
             Fail(client, request, {}, token);
         }

@@ -74,8 +74,8 @@ private:
     mutable std::vector<Place> rows_;
     mutable std::vector<int> placeholders_;
     bool isLoadingRange_ = false;  ///< large windows are fetched, since nobody waits for the first rows
-    std::vector<int> wanted_;  ///< the rows that were asked for last, the newest at the end
-    int changes_ = 0;          ///< how many rows were removed; an answer to an earlier request does not fit any more
+    std::vector<int> wanted_;      ///< the rows that were asked for last, the newest at the end
+    int changes_ = 0;  ///< how many rows were removed; an answer to an earlier request does not fit any more
 };
 
 }  // namespace Tavu

@@ -199,9 +199,8 @@ void CameraUploadPreferencesDataSource::ShowLibraries(std::vector<CameraUploadSe
         // chosen.
         const auto isOwn = [](const auto& server) { return IsOwnedOrInHome(server->Ownership()); };
         const bool hasOwn = std::ranges::any_of(TavuServerManager::Current()->NonSharedServers(), isOwn);
-        selectedLibrary_ = find([&](const auto& library) {
-            return IsDefaultLibrary(library) && (!hasOwn || isOwn(library.server));
-        });
+        selectedLibrary_ =
+            find([&](const auto& library) { return IsDefaultLibrary(library) && (!hasOwn || isOwn(library.server)); });
         if (selectedLibrary_ >= 0 && uuid.isEmpty()) Store(libraries_[std::size_t(selectedLibrary_)]);
         return;
     }

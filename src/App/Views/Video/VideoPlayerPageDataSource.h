@@ -71,7 +71,7 @@ public:
     void SetViewOffset(Time position);
     bool isAttaching = false;  ///< another player plays the item already, and the page only joins it
     ForceMediaDecisions forceMediaDecision;
-    bool isCopyDamaged = false;  ///< so the present item plays from its server
+    bool isCopyDamaged = false;                            ///< so the present item plays from its server
     std::optional<VideoQuality> userSelectedVideoQuality;  ///< for the present item only
     QString videoTranscodeSessionId;                       ///< of the present part; empty for direct play
 
