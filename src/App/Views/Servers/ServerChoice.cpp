@@ -280,6 +280,9 @@ Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToIn
     if (manager_.CanBePrimaryServer(*server)) {
         restored->dismiss();
         if (isForAll) Preferences::Current()->AllowInsecureConnections.Set(setting);
+        // Whether it has an owner could not be seen before.
+        if (co_await CanClaimServerAsync(server, selection))
+            co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
         manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
         co_return;
     }

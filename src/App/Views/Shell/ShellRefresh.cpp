@@ -393,7 +393,8 @@ Async::Task<> ShellRefresh::WaitForServerAsync(Async::Task<> search, std::stop_t
     Async::Scope wait(lifetime);  // ends the wait for news with this function
     co_await Async::First(news.Awaited(wait.Token()), search);
     Async::ThrowIfCanceled(lifetime);
-    if (!isFirstFound()) co_return;
+    const bool isOtherExpected = manager_.MyTavuAccount().IsSignedIn() && IsConsentNeeded();
+    if (!isFirstFound() && !isOtherExpected) co_return;
     // A better server may answer in this time. The user's own gets more of it, so that its relay can open.
     const auto isOwnExpected = [this] {
         const Server awaited = FindAwaitedServer(manager_);
