@@ -286,6 +286,7 @@ Async::Task<> PlayedFilm::OnStalledAsync(std::stop_token token) {
     const auto server = client ? TavuServerManager::Current()->FindServer(client->DeviceId()) : nullptr;
     const ServerReturn back(server, token);  // it may be back before the questions below are answered
     if ((server && server->IsSelf()) || co_await TryOtherFileAsync(token) || !server) co_return;
+    if (screen_.player->State() == PlayerState::Opening) co_return;  // `PlayedPart` limits the time for that
     const double arrived = screen_.player->BufferingProgress();
     const bool isThere = co_await server->IsReachableAsync(token);
     Async::ThrowIfCanceled(token);

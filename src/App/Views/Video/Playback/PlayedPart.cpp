@@ -226,11 +226,12 @@ void PlayedPart::OnStalled() {
         LogExceptionIfFaulted(ExplainStallAsync(Token()));
 }
 
-/// The wait after a seek does not count as a stall of the stream, but the server may be away.
+/// The wait at the start or after a seek does not count as a stall of the stream, but the server may be away.
 Async::Task<> PlayedPart::ReportLongWaitAsync(std::stop_token wait) {
     while (true) {
         co_await Async::Clock::Current().DelayAsync(LongestStall, wait);
-        if (screen_.player->State() == PlayerState::Buffering) emit stalled();
+        const PlayerState state = screen_.player->State();
+        if (state == PlayerState::Opening || state == PlayerState::Buffering) emit stalled();
     }
 }
 
