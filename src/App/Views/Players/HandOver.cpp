@@ -124,15 +124,15 @@ Async::Task<Start> PrepareForHereAsync(PageBase& page, Start playing, std::stop_
 
 /// The selected player may already be playing something. Then the user decides what continues there: false when the
 /// player keeps what it plays.
-Async::Task<bool> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing playing, bool shouldAskUser,
-                                        Async::Deferral, std::stop_token end) {
+Async::Task<bool> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing playing, Async::Deferral,
+                                        std::stop_token end) {
     std::stop_token replaced = UntilNextChoice();
     // The player may have had the same queue before. Its reports then select what it played last.
     std::vector<PlayQueue::Item> items;
     for (const Start& each : playing) items.push_back(each.queue->SelectedItem());
     co_await Async::Enter{Async::Home::Main()};  // after all receivers of the signal know the new player
     const std::stop_token selection = PlayerSubscriptionManager::Current()->SelectionToken();
-    if (shouldAskUser && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return false;
+    if (co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return false;
     for (std::size_t i = 0; i < playing.size(); ++i) {
         Start& each = playing[i];
         if (IsPlayedBy(page, each)) {  // a film has gone on behind the question
@@ -255,16 +255,10 @@ void HandOver::HandOverTo(const Player& player, const Async::Deferral& deferral)
     std::erase_if(playing, HasNoQueue);
     if (playing.empty()) return;
 
-    const auto timelines = page->GetTimelineData(TimelineDataTarget::Controller);
-    const bool shouldAskUser = std::ranges::any_of(playing, [&](const Start& each) {
-        const MediaType type = each.queue->Type();
-        return type == MediaType::Photo ||
-               IsLocalPlayerPlaying(type, timelines.GetTimeline(type)->playState.value_or(TimelineState::Stopped));
-    });
     // Music whose queue is unknown cannot move, and goes on here.
     const bool isMusicMoving = isMusicPlaying && playing.front().queue->Type() == MediaType::Music;
     if (isMusicMoving) music_->Obey(PlayerOrder::Pause());
-    const auto handOver = ContinueOnPlayerAsync(*page, player, playing, shouldAskUser, deferral, Token());
+    const auto handOver = ContinueOnPlayerAsync(*page, player, playing, deferral, Token());
     LogExceptionIfFaulted(handOver);
     if (isMusicMoving)
         LogExceptionIfFaulted(ResumeUnlessTakenOverAsync(handOver, playing.front(), playing.back().queue->Type(),
