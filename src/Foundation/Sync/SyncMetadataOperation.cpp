@@ -52,6 +52,10 @@ std::shared_ptr<TavuContainer> ReadStored(const SyncStorage& storage, const QStr
     return nullptr;
 }
 
+bool HasKey(const std::shared_ptr<TavuItem>& item) { return !item->Get("key").isEmpty(); }
+/// Whether the container leads to nothing. An item without a key is as good as none.
+bool IsEmpty(const TavuContainer& container) { return std::ranges::none_of(container.Children(), HasKey); }
+
 /// The server paths of the media files, by the rating keys of their items.
 QHash<QString, QStringList> FindFiles(const TavuContainer& container) {
     QHash<QString, QStringList> files;
@@ -128,7 +132,7 @@ Async::Task<> SyncMetadataOperation::DownloadAsync() {
         co_return;
     }
     // An empty root is an error: the server has sync items for this device.
-    if (!container->Children().empty()) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::Success);
+    if (!IsEmpty(*container)) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::Success);
     else if (IsRoot() && run_.Expects(server_.id))
         run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::ServerError);
 
@@ -160,9 +164,9 @@ Async::Task<SyncMetadataOperation::Container> SyncMetadataOperation::DownloadMet
     const QString localPath = IndexOf(serverPath_);
     if (IsUnchanged(run_.storage_.LocalPathToAbsoluteLocalPath(localPath), body, isPacked)) co_return container;
     const Container before = ReadStored(run_.storage_, serverPath_, client);
-    if (before && !before->Children().empty()) {
+    if (before && !IsEmpty(*before)) {
         // A server lists only containers with something for this device, so what is here stays, and its document, too.
-        isInDoubt_ = container->Children().empty() && run_.Expects(server_.id);
+        isInDoubt_ = IsEmpty(*container) && run_.Expects(server_.id);
         if (isInDoubt_) {
             metadataLog.Warning("{0} is empty now, so what is here of it stays", serverPath_);
             run_.results_.FindOrCreate(server_.id).LowerTo(KnownTree::WithGaps);
@@ -206,6 +210,8 @@ bool SyncMetadataOperation::TryRename() const {
 }
 
 void SyncMetadataOperation::FindChildren(const TavuContainer& container) {
+    if (!std::ranges::all_of(container.Children(), HasKey))  // nobody knows what the others lead to
+        run_.results_.FindOrCreate(server_.id).LowerTo(KnownTree::Incomplete);
     for (const auto& item : container.Children())
         for (const char* name : {"key", "parentKey"}) {
             const QString path = item->GetFullPath(name);

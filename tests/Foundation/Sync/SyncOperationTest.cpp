@@ -329,10 +329,13 @@ TEST_F(SyncOperationTest, DeletesNothingOfAServerThatDidNotTellAll) {
         attic.EndDisturbances();
     }
     const QByteArray tooLong = (root + '/' + QString(300, 'x')).toUtf8();
-    attic.On("GET /sync/*/*/library/sections",
-             HttpAnswer::Xml("<MediaContainer><Directory key='" + tooLong + "'/></MediaContainer>"));
-    Sync();
-    EXPECT_EQ(Songs().size(), 2) << "the songs may be in a list that was not read";
+    const QByteArray films = (root + "/library/sections/1").toUtf8();
+    for (const QByteArray& folders :
+         {"<Directory key='" + tooLong + "'/>", "<Directory key='" + films + "'/><Directory/>"}) {
+        attic.On("GET /sync/*/*/library/sections", HttpAnswer::Xml("<MediaContainer>" + folders + "</MediaContainer>"));
+        Sync();
+        EXPECT_EQ(Songs().size(), 2) << "the songs may be in a list that was not read";
+    }
 }
 
 TEST_F(SyncOperationTest, KeepsWhatIsHereUntilItsSuccessorIsComplete) {
@@ -349,6 +352,7 @@ TEST_F(SyncOperationTest, KeepsWhatIsHereUntilItsSuccessorIsComplete) {
         process->preferences->SyncStorageLimit.Set(*storage.UsedSyncStorageSpace() + 100'000);
     };
     const HttpAnswer cutOff{.hangsUp = true}, nothing = HttpAnswer::Xml("<MediaContainer size='0'/>");
+    const HttpAnswer nameless = HttpAnswer::Xml("<MediaContainer size='1'><Directory title='All'/></MediaContainer>");
     const HttpAnswer emptyList = HttpAnswer::Xml("<SyncList><SyncItems/></SyncList>");
     const struct {
         const char* happens;
@@ -382,6 +386,9 @@ TEST_F(SyncOperationTest, KeepsWhatIsHereUntilItsSuccessorIsComplete) {
         {"an album comes empty", [&] { answer(attic, "GET /sync/*/*/library/metadata/*/children", nothing); }},
         {"the library comes empty", [&] { answer(attic, "GET /sync/*/*/library/sections", nothing); }},
         {"everything comes empty", [&] { answer(attic, "GET /sync/**", nothing); }},
+        {"the library has only a folder that leads nowhere",
+         [&] { answer(attic, "GET /sync/*/*/library/sections", nameless); }},
+        {"everything leads nowhere", [&] { answer(attic, "GET /sync/**", nameless); }},
         {"the sync list comes empty", [&] { answer(service, "GET /devices/*/sync_items", emptyList); }},
         {"one song is not wanted any more", [&] { Want(2); }, 2},
     };
