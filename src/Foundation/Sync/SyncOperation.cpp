@@ -229,9 +229,15 @@ Async::Task<> SyncOperation::InitializeServersAsync() {
         syncOperationLog.Debug("Refreshing sync lists on all servers");
         co_await lists.TryRefreshAllServerSyncListsAsync();
         syncOperationLog.Debug("Finished refreshing sync lists on all servers");
+        // The account service may not know yet what was watched since.
+        std::vector<Async::Task<std::optional<TavuSyncList>>> answers;
+        for (const auto& server : known)
+            if (server->IsAvailable()) answers.push_back(lists.TryGetServerSyncListAsync(server, {}));
+        co_await Async::All(answers);
         co_return servers;
     };
     servers_ = co_await Async::RunAt(Async::Home::Main(), initialize);
+    syncItems_ = co_await Async::RunAt(Async::Home::Main(), [] { return SyncListManager::Current()->SyncItems(); });
 }
 
 Async::Task<> SyncOperation::WalkServerTreesAsync() {

@@ -153,7 +153,7 @@ private:
     /// False when the user has seen everything that was wanted of this server only until then.
     bool Expects(const QString& serverId) const {
         return std::ranges::any_of(syncItems_, [&](const TavuSyncItem& item) {
-            return item.serverId == serverId && !(item.unwatched && item.itemsCount == 0);
+            return item.serverId == serverId && !(item.unwatched && item.IsEmpty());
         });
     }
 

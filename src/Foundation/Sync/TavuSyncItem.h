@@ -80,10 +80,10 @@ struct TavuSyncItem {
     bool HasValidId() const { return id >= 0; }
     bool IsDownloaded() const { return itemsCount && itemsCount == itemsDownloadedCount; }
     bool IsComplete() const { return state == TavuSyncItemState::Complete; }
+    /// Whether its server has looked, and found nothing that the user wants.
+    bool IsEmpty() const { return IsComplete() && itemsCount == 0; }
     /// Whether the film, album or the like was deleted on its server. A section, or a filter, may be empty for a while.
-    bool IsGoneFromServer() const {
-        return IsComplete() && itemsCount == 0 && !unwatched && location && !location->IsLibrarySection();
-    }
+    bool IsGoneFromServer() const { return IsEmpty() && !unwatched && location && !location->IsLibrarySection(); }
     /// Whether everything that the user wants of it is on this device. For an item that `SyncListManager` has
     /// corrected.
     bool IsSynced() const { return IsComplete() && IsDownloaded() && !IsGoneFromServer(); }

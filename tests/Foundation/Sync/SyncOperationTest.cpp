@@ -10,6 +10,7 @@
 #include <Net/Http/HttpBinaryTransfer.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpClient.h>
+#include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Platform/Storage/Folders.h>
 #include <Support/FakeNetwork.h>
@@ -336,6 +337,30 @@ TEST_F(SyncOperationTest, DeletesNothingOfAServerThatDidNotTellAll) {
         Sync();
         EXPECT_EQ(Songs().size(), 2) << "the songs may be in a list that was not read";
     }
+}
+
+TEST_F(SyncOperationTest, DeletesTheLastEpisodesOnceTheyWereWatched) {
+    const auto server = TavuClient::FromServer(attic.Identifier());
+    const auto show = Await(server->GetContainerAsync("/library/sections/2/all"))->Children().front();
+    TavuSyncItem item{.title = "Show", .metadataType = TavuSyncItemMetadataType::Episode};
+    item.serverId = attic.Identifier();
+    item.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(show->Address()));
+    item.unwatched = true;
+    item.SetLimit(SyncItemLimit{.count = 2});
+    Await(lists.AddOrUpdateSyncItemAsync(item));
+    Sync();
+    ASSERT_EQ(Songs("file.mkv").size(), 2);
+    Await(ItemOperationClient::MarkItemWatchedAsync(server, show->Get("ratingKey"), true, {}));
+    attic.Disturb("GET /sync/*/status", [](HttpAnswer& answer) { answer.body.replace("complete", "processing"); });
+    service.Disturb("GET /devices/*/sync_items",
+                    [](HttpAnswer& answer) { answer.body.replace("complete", "processing"); });
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(Songs("file.mkv").size(), 2) << "the server has yet to look what is left";
+    attic.EndDisturbances();
+    service.EndDisturbances();
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(Songs("file.mkv").size(), 0);
+    EXPECT_FALSE(process->preferences->SyncLastSyncOperationMetadataFailed());
 }
 
 TEST_F(SyncOperationTest, KeepsWhatIsHereUntilItsSuccessorIsComplete) {

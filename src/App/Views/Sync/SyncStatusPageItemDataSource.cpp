@@ -38,7 +38,7 @@ SyncLineDataSource::StatusText SyncStatusPageItemDataSource::GetStatus() const {
 }
 
 double SyncStatusPageItemDataSource::Progress() const {
-    if (syncItem_.IsComplete() && syncItem_.itemsCount == 0) return ProgressMaximum();  // nothing is left to be synced
+    if (syncItem_.IsEmpty()) return ProgressMaximum();  // nothing is left to be synced
     const int ready = syncItem_.itemsReadyCount.value_or(0);
     double progress = ready + 2.0 * syncItem_.itemsDownloadedCount.value_or(0);
     if (const auto& job = ConvertingJob(); job && syncItem_.itemsReadyCount && ready < syncItem_.itemsCount.value_or(0))
