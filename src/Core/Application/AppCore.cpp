@@ -230,8 +230,8 @@ void AppCore::BringToFront() {
 
 void AppCore::LaunchAgain(const QString& arguments) {
     BringToFront();
-    // Without a server the start may never finish, and the user needs to see the page that says so. A link is still
-    // followed, since it may be the link that signs the user in.
+    // Without a server the start may never finish, and the user needs to see the page that says so. A link waits for
+    // the content.
     if (isLaunching_ && !LaunchArguments::IsLink(arguments))
         return coreLog.Error("Already executing LaunchAsync. Ignoring call.");
     dependencies_.window.FollowArguments(arguments, Launch::Again);
