@@ -5,6 +5,5 @@ execute_process(COMMAND git log -1 --format=%H%n%cd --date=format:%Y-%m-%d
 if(NOT commit)
     set(commit "unknown\n2026-01-01")  # built from an archive
 endif()
-set(tag "")  # "beta" for a version that is only tried out
-file(WRITE ${FILE}.new "${commit}\n${VERSION}\n${tag}\n")
+file(WRITE ${FILE}.new "${commit}\n${VERSION}\n\n")  # a release has no tag
 file(COPY_FILE ${FILE}.new ${FILE} ONLY_IF_DIFFERENT)
