@@ -21,6 +21,11 @@ namespace {
 
 using Connection = std::shared_ptr<TavuConnection>;
 
+bool HasStatus(const std::exception_ptr& failure, int first, int last) {
+    return IsOrComesOf<TavuHttpException>(
+        failure, [&](const auto& error) { return first <= error.statusCode && error.statusCode <= last; });
+}
+
 QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
     const QString host = address.host();
     const auto isNetworkError = [&](QNetworkReply::NetworkError code) {
@@ -31,13 +36,9 @@ QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
         return QObject::tr("Found %1, but nothing responds on port %2").arg(host).arg(address.port());
     if (isNetworkError(QNetworkReply::SslHandshakeFailedError))
         return QObject::tr("Can’t use %1. Its certificate isn’t valid.").arg(host);
-    const auto hasStatus = [&](int first, int last) {
-        return IsOrComesOf<TavuHttpException>(
-            failure, [&](const auto& error) { return first <= error.statusCode && error.statusCode <= last; });
-    };
-    if (hasStatus(401, 401))
+    if (HasStatus(failure, 401, 401))
         return QObject::tr("%1 refused access. Sign in with the account that owns this server.").arg(host);
-    if (hasStatus(500, 599)) return QObject::tr("%1 has a problem. Try again later.").arg(host);
+    if (HasStatus(failure, 500, 599)) return QObject::tr("%1 has a problem. Try again later.").arg(host);
     const bool isSilent = IsTimeoutException(failure) ||
                           IsOrComesOf<HttpRequestException>(
                               failure, [](const auto& error) { return error.code != QNetworkReply::ProtocolFailure; });
@@ -64,47 +65,62 @@ bool MayWantHttps(const std::exception_ptr& failure) {
            IsOrComesOf<TavuHttpException>(failure, [](const auto& error) { return error.statusCode == 400; });
 }
 
-/// Returns the server's root document, which identifies it. With `mayChangeScheme`, a server that does not speak plain
-/// http is asked over https, and the connection has that address then.
+/// Whether the account service lists the server, which then may let nobody in without a token.
+bool HasToken(const TavuServer& server) { return !server.GetAnyAccessToken().isEmpty(); }
+
+/// Returns the server's root document, which identifies it. One that refuses it may still say who it is: that is enough
+/// where the user has a token for it. With `mayChangeScheme`, a server that does not speak plain http is asked over
+/// https, and the connection has that address then.
 Async::Task<TavuClient::Container> AskServerAsync(Connection connection, bool mayChangeScheme, std::stop_token token) {
+    const TavuClient client(connection, TavuNet::Timeouts::TestLocalConnection);
+    std::exception_ptr failure;
     try {
-        const TavuClient client(connection, TavuNet::Timeouts::TestLocalConnection);
         const auto answer = co_await client.GetContainerAsync("/", token);
         if (answer->Get("machineIdentifier").isEmpty()) throw TavuException("Any server could have said this");
         co_return answer;
     } catch (const TavuException&) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        if (!mayChangeScheme || !MayWantHttps(std::current_exception()))
-            throw TavuException(ExplainFailure(std::current_exception(), connection->address));
+        failure = std::current_exception();
+        if (IsOperationCanceledException(failure)) throw;
     }
-    connection->address.setScheme("https");
-    co_return co_await AskServerAsync(connection, false, token);
+    if (mayChangeScheme && MayWantHttps(failure)) {
+        connection->address.setScheme("https");
+        co_return co_await AskServerAsync(connection, false, token);
+    }
+    if (HasStatus(failure, 401, 401)) {
+        try {
+            const auto identity = co_await client.GetContainerAsync("/identity", token);
+            const auto server = TavuServerManager::Current()->FindServer(identity->Get("machineIdentifier"));
+            if (server && HasToken(*server)) co_return identity;
+        } catch (const TavuException&) {
+            if (IsOperationCanceledException(std::current_exception())) throw;
+        }
+    }
+    throw TavuException(ExplainFailure(failure, connection->address));
 }
 
-/// The server's certificate is for names that contain its IP address.
-QList<QUrl> SecureNamesOf(const TavuServer& server, QUrl address) {
-    QList<QUrl> names;
-    const QString host = address.host().replace('.', '-');
-    if (QHostAddress(address.host()).protocol() != QAbstractSocket::IPv4Protocol) return names;
+/// Looks for a known server that proves with its certificate that it is at this IP address: the names in it contain the
+/// address. Such a server may let nobody in without a token, nor speak plain http. The connection has its secure
+/// address then. Null when there is none.
+Async::Task<std::shared_ptr<TavuServer>> FindProvedServerAsync(Connection connection, std::stop_token token) {
+    QUrl address = connection->address;
+    if (QHostAddress(address.host()).protocol() != QAbstractSocket::IPv4Protocol) co_return nullptr;
+    const QString name = address.host().replace('.', '-') + '.';
     address.setScheme("https");
-    for (const QString& domain : server.secureDomains) {
-        address.setHost(host + '.' + domain);
-        names << address;
-    }
-    return names;
-}
-
-/// The server at this address, when it lets nobody in without a token, but the user has one for it. Null for others.
-Async::Task<std::shared_ptr<TavuServer>> FindListedServerAsync(Connection connection, std::stop_token token) {
-    try {
-        const TavuClient client(connection, TavuNet::Timeouts::TestLocalConnection);
-        const auto answer = co_await client.GetContainerAsync("/identity", token);
-        const auto server = TavuServerManager::Current()->FindServer(answer->Get("machineIdentifier"));
-        co_return server && !server->GetAnyAccessToken().isEmpty() ? server : nullptr;
-    } catch (const TavuException&) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        co_return nullptr;
-    }
+    for (const auto& server : TavuServerManager::Current()->AllServers(ObsoleteServers::Included))
+        for (const QString& domain : server->secureDomains) {
+            address.setHost(name + domain);
+            try {
+                const TavuClient client(std::make_shared<TavuConnection>(address), std::chrono::seconds(2));
+                const auto answer = co_await client.GetContainerAsync("/identity", token);
+                if (answer->Get("machineIdentifier") != server->id) continue;
+                connection->address = address;
+                co_return server;
+            } catch (const TavuException&) {
+                if (IsOperationCanceledException(std::current_exception())) throw;
+                if (IsTimeoutException(std::current_exception())) co_return nullptr;  // nor will the others answer
+            }
+        }
+    co_return nullptr;
 }
 
 }  // namespace
@@ -114,26 +130,23 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
     const auto connection = std::make_shared<TavuConnection>(ReadAddress(host.trimmed(), port));
     connection->ownership = ConnectionOwnership::Owned;
 
+    auto* manager = TavuServerManager::Current();
+    auto server = co_await FindProvedServerAsync(connection, token);
+    const bool isProved = server != nullptr;
     TavuClient::Container answer;
-    std::exception_ptr failure;
-    try {
+    if (!isProved) {
         answer = co_await AskServerAsync(connection, !host.contains("://"), token);
-    } catch (const TavuException&) {
-        failure = std::current_exception();
-        if (IsOperationCanceledException(failure)) throw;
+        server = manager->FindServer(answer->Get("machineIdentifier"));
     }
-    const auto listed = failure ? co_await FindListedServerAsync(connection, token) : nullptr;
-    if (failure && !listed) std::rethrow_exception(failure);
-    const QString id = listed ? listed->id : answer->Get("machineIdentifier");
+    const QString id = server ? server->id : answer->Get("machineIdentifier");
     if (!serverId.isEmpty() && id != serverId)
         throw TavuException(QObject::tr("The connection does not resolve to the same server"));
 
-    auto* manager = TavuServerManager::Current();
-    auto server = manager->FindServer(id);
     // A server that belongs to nobody may show everything to anybody.
     if (manager->MyTavuAccount().isRestricted && (!server || WasTypedInByHand(*server)))
         throw TavuException(QObject::tr("%1 isn’t shared with you. Ask the administrator of your home to share it.")
                                 .arg(connection->address.host()));
+    const bool hasToken = server && HasToken(*server);
     if (server) {
         // Anybody can announce an address, so one that was only announced is still to be added.
         const auto isSame = [&](const Connection& known) {
@@ -143,6 +156,12 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
             if (serverId.isEmpty()) co_return server;
             throw TavuException(QObject::tr("That connection is already known"));
         }
+        // Whoever is there would get the user's token.
+        if (hasToken && !isProved && serverId.isEmpty())
+            throw UnprovedServerException(
+                QObject::tr("%1 says it’s %2, but can’t prove it. If you know it is, connect again.")
+                    .arg(connection->address.host(), server->name),
+                id);
     } else {
         const auto version = VersionParser::TryParse(answer->Get("version"));
         if (!version) throw TavuException(QObject::tr("Unable to read version information from server."));
@@ -150,20 +169,15 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
         server->name = answer->Get("friendlyName");
         server->version = *version;
     }
+    Connection added;
     manager->ChangeTogether([&] {
         if (!manager->FindServer(id)) manager->AddServer(server);
-        const Connection merged = manager->MergeConnection(server, connection);
-        if (!merged) manager->AddConnection(connection, server);  // a link-local address, as of a server on a cable
-        if (answer) (merged ? merged : connection)->SetConnectionState(ConnectionState::Available, answer.get());
-        if (listed)
-            for (const QUrl& address : SecureNamesOf(*server, connection->address)) {
-                const auto secure = std::make_shared<TavuConnection>(address);
-                secure->ownership = connection->ownership;
-                manager->MergeConnection(server, secure);
-            }
-        manager->SelectBestPrimaryServer();  // the user may have had none
+        added = manager->MergeConnection(server, connection);
+        if (!added) manager->AddConnection(added = connection, server);  // link-local, as of a server on a cable
+        if (!hasToken && answer) added->SetConnectionState(ConnectionState::Available, answer.get());
     });
-    if (listed) co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
+    if (added->State() != ConnectionState::Available) co_await added->TryTestConnectionAsync(TestForce::Always, token);
+    manager->SelectBestPrimaryServer();  // the user may have had none
     co_return server;
 }
 

@@ -17,10 +17,19 @@ struct WrongPortException : TavuNet::TavuException {
     using TavuException::TavuException;
 };
 
+/// Whoever answers at the address says that he is the server `serverId`, for which the user has an access token, but
+/// does not prove it.
+struct UnprovedServerException : TavuNet::TavuException {
+    UnprovedServerException(const QString& explanation, QString serverId)
+        : TavuException(explanation), serverId(std::move(serverId)) {}
+
+    QString serverId;
+};
+
 /// Adds the address that the user has entered to the media server that answers there, whether that is known or new.
-/// `serverId` is set when the user adds an address to a certain server. Otherwise the user only wants to get to the
-/// server, so one that has this address already stays as it is. A restricted user can only add addresses of servers
-/// that the account lists. Fails with a `TavuException` that explains the reason to the user, and then adds nothing.
+/// `serverId` is set when the user has said which server that is. Otherwise the user only wants to get to the server,
+/// so one that has this address already stays as it is. A restricted user can only add addresses of servers that the
+/// account lists. Fails with a `TavuException` that explains the reason to the user, and then adds nothing.
 Async::Task<std::shared_ptr<TavuNet::TavuServer>> AddServerAddressAsync(QString host, QString port, QString serverId,
                                                                         std::stop_token token);
 

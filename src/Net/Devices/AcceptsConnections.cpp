@@ -6,6 +6,7 @@
 #include <QNetworkProxy>
 #include <QSslCertificate>
 #include <QSslConfiguration>
+#include <QTcpSocket>
 
 namespace TavuNet {
 
@@ -42,14 +43,20 @@ Async::Task<PortUse> FindPortUseAsync(QUrl address, std::chrono::milliseconds ti
     const auto connected = co_await ConnectAsync(address, "preconnect-http", timeout, token);
     if (!connected || connected->error() != QNetworkReply::NoError) co_return PortUse::None;
 
+    QTcpSocket silent;  // a router whose server is off hangs up before anybody has asked for something
+    silent.setProxy(QNetworkProxy::NoProxy);
+    silent.connectToHost(address.host(), quint16(address.port(80)));
+
     // Some servers wait for the rest of what they take for a plain request.
     constexpr auto patience = 2s;
     const auto encrypted = co_await ConnectAsync(address, "preconnect-https", patience, token);
+    if (silent.error() == QAbstractSocket::RemoteHostClosedError) co_return PortUse::None;
     if (!encrypted || encrypted->sslConfiguration().peerCertificate().isNull()) co_return PortUse::PlainHttp;
 
     address.setPath("/identity");
     const auto answer = co_await AskAsync(address, patience, token);
-    const int status = answer ? answer->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() : 0;
+    if (!answer) co_return PortUse::None;  // it takes its time, which does not tell what it speaks
+    const int status = answer->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     const bool isRefused = status == 0 || status == 400;  // some https servers explain in plain http what is wrong
     co_return isRefused ? PortUse::OnlyHttps : PortUse::PlainHttp;
 }

@@ -10,7 +10,7 @@
 namespace TavuNet {
 
 enum class PortUse {
-    None,  ///< nobody accepts connections: a server that is asleep does not even do that
+    None,  ///< nobody answers: a server that is asleep does not even accept connections
     PlainHttp,
     OnlyHttps
 };

@@ -68,6 +68,11 @@ bool WasHeardLately(const TavuDevice& device) {
     return device.heardAt && Async::Clock::Current().Uptime() - *device.heardAt < valid;
 }
 
+/// Whether somebody answered at the address, but not securely.
+bool IsAnswerInsecure(const TavuConnection& way) {
+    return way.WrongAnswer() == WrongAnswer::Insecure || way.WrongAnswer() == WrongAnswer::NotEncrypting;
+}
+
 /// Whether others say that the server is running, for one that we may not ask. When its https addresses fail, a plain
 /// one helps only if the server answers at one of them, but not securely.
 bool IsSaidToRun(const TavuServer& server) {
@@ -79,8 +84,7 @@ bool IsSaidToRun(const TavuServer& server) {
     };
     const auto isHttps = [](const TavuConnection& way) { return IsHttpsScheme(way.address); };
     const auto isHere = [](const TavuConnection& way) { return IsOnThisMachine(way.address); };
-    const auto isAnswerInsecure = [](const TavuConnection& way) { return way.WrongAnswer() == WrongAnswer::Insecure; };
-    if (isAnyWay(isHttps) && !isAnyWay(isAnswerInsecure)) return false;
+    if (isAnyWay(isHttps) && !isAnyWay(IsAnswerInsecure)) return false;
     return WasHeardLately(server) || (server.isPresent && HasInternetConnectivity() && !isAnyWay(isHere));
 }
 
@@ -103,16 +107,15 @@ bool HasSecureTwin(const TavuDevice& device, const TavuConnection& plain, Condit
 /// Whether somebody accepts connections at a plain address that may not be used, and does not just take his time to
 /// answer securely there.
 bool IsOnlyPlain(const TavuServer& server, const TavuConnection& plain) {
-    const auto isHanging = [](const TavuConnection& twin) { return twin.WrongAnswer() != WrongAnswer::Insecure; };
-    return plain.State() == ConnectionState::Unauthorized && !HasSecureTwin(server, plain, isHanging);
+    return plain.State() == ConnectionState::Unauthorized &&
+           !HasSecureTwin(server, plain, std::not_fn(IsAnswerInsecure));
 }
 
 /// Whether somebody answers at a secure address of a server without its certificate, which it had before. He may be a
 /// stranger, so the user is not asked to trust him; one who knows better can change the setting.
 bool MayBeReplaced(const TavuServer& server) {
     return WasSecure(server) && std::ranges::any_of(server.Connections(), [](const auto& connection) {
-               return connection->State() == ConnectionState::Unavailable &&
-                      connection->WrongAnswer() == WrongAnswer::Insecure;
+               return connection->State() == ConnectionState::Unavailable && IsAnswerInsecure(*connection);
            });
 }
 

@@ -51,8 +51,9 @@ enum class TestForce { WhenWorthwhile, Always };
 /// What was wrong when somebody answered a test, but not as the device would.
 enum class WrongAnswer {
     None,
-    Insecure,  ///< no valid certificate, only plain http is spoken there, or the router hides the secure name
-    Refused    ///< does not let the present user in
+    Insecure,       ///< no valid certificate, only plain http is spoken there, or the router hides the secure name
+    NotEncrypting,  ///< hung up when asked for an encrypted connection, as `NoEncryptionException`
+    Refused         ///< does not let the present user in
 };
 
 /// One address of a device, or of a host without one. Main thread only; other threads get copies, which nobody changes.

@@ -55,6 +55,7 @@ bool IsForbiddance(const std::exception_ptr& failure) {
 
 WrongAnswer WrongAnswerIn(const std::exception_ptr& failure, ConnectionState state) {
     if (IsRefusal(failure) || IsForbiddance(failure)) return WrongAnswer::Refused;
+    if (IsOrComesOf<NoEncryptionException>(failure)) return WrongAnswer::NotEncrypting;
     const auto isInsecure = [](const HttpRequestException& error) {
         return error.code == QNetworkReply::SslHandshakeFailedError;
     };

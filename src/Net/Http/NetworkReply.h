@@ -37,10 +37,10 @@ inline void ThrowIfFailed(const QNetworkReply& reply) {
     // The server closed the connection without an answer, and the request must not be sent twice (`BodySentOnce`).
     if (code == QNetworkReply::ContentReSendError)
         throw HttpRequestException(QNetworkReply::RemoteHostClosedError, "Connection closed");
-    // So does a server that speaks only plain http, when it is asked for an encrypted connection.
-    const bool isHandshakeCut = code == QNetworkReply::RemoteHostClosedError && reply.url().scheme() == "https" &&
-                                reply.sslConfiguration().sessionCipher().isNull();
-    throw HttpRequestException(isHandshakeCut ? QNetworkReply::SslHandshakeFailedError : code, reply.errorString());
+    if (code == QNetworkReply::RemoteHostClosedError && reply.url().scheme() == "https" &&
+        reply.sslConfiguration().sessionCipher().isNull())
+        throw NoEncryptionException();
+    throw HttpRequestException(code, reply.errorString());
 }
 
 }  // namespace TavuNet

@@ -360,9 +360,8 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
                                              : TavuHttpResponse::Origin::AskedServer);
         Log("TavuHttpClient").Debug("Received {0} from {1}", response->StatusCode(), request.url);
         try {
-            // A network that answers for a server has no certificate for its name.
-            const bool mayBeOfNetwork = !client.acceptsWebPages && !IsHttpsScheme(request.url);
-            if (mayBeOfNetwork && co_await response->IsWebPageAsync(exchange.Token())) throw WebPageException(asked);
+            if (!client.acceptsWebPages && co_await response->IsWebPageAsync(exchange.Token()))
+                throw WebPageException(asked);
         } catch (...) {
             Fail(client, request, {}, token);
         }

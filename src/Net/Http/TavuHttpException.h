@@ -15,6 +15,12 @@ struct HttpRequestException : std::runtime_error {
     QNetworkReply::NetworkError code;
 };
 
+/// The other end hung up when it was asked for an encrypted connection: a server that speaks only plain http, or a
+/// router whose server is off.
+struct NoEncryptionException : HttpRequestException {
+    NoEncryptionException() : HttpRequestException(QNetworkReply::RemoteHostClosedError, "Connection closed") {}
+};
+
 /// A web page came in place of the answer. In hotels and cafés this is the page where users of the network sign in, and
 /// the server never got the request.
 struct WebPageException : HttpRequestException {

@@ -44,9 +44,11 @@ enum Trouble {
     LetsOnlyItsOwnerIn,
     LetsNobodyIn,  ///< nor says who it is
     Slow,
+    HangsOverHttp,  ///< at a port that also takes https, which the account service does not list
     BadCertificate,
     BadCertificateOnly,  ///< and no plain http
     NoCertificate,       ///< though the account service lists https
+    InAContainer,        ///< the account service lists only an address in there, so the user types it in
     InACafe,
     MovesToACafe,               ///< while the application runs
     GetsANewAddress,            ///< and another server its old one
@@ -153,7 +155,9 @@ const Home homes[] = {
      "Its certificate isn’t valid.",
      {},
      BadCertificateOnly},
+    {"HangsOverHttp", Http, AtHome, Account, Jane, Never, "Can’t reach Attic", {}, HangsOverHttp},
     {"NoCertificate", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, NoCertificate},
+    {"InAContainer", Http, AtHome, Account, Jane, Never, closed, {"Connect", "Always"}, InAContainer},
     {"NoCertificateWhereInsecureOnesAreAllowed", Http, AtHome, Both, Jane, OnSameNetwork, films, {}, NoCertificate},
     {"BadCertificateSinceLastTime",
      Http,
@@ -309,6 +313,7 @@ protected:
         Internet::places = {{"http://" + Host(), home.trouble == BadCertificateOnly ? mistrusted.Url() : plain.Url()},
                             {"https://" + Host(), https},
                             {"https://relay.example", secure.Url()},
+                            {"http://172.17.0.2", QUrl("http://127.0.0.99:9")},
                             {FriendsAddress(), boathouse.Url()}};
         newAccessManager = [] { return new Internet; };
         pictures.Add("Beach.jpg", "photo");  // as nearly everybody has one
@@ -317,6 +322,8 @@ protected:
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
         if (home.trouble == LetsOnlyItsOwnerIn)
             plain.Disturb("/", [&home](HttpAnswer& answer) { answer = {.status = home.who == Nobody ? 401 : 403}; });
+        if (home.trouble == HangsOverHttp)
+            plain.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
         if (home.trouble == LetsNobodyIn) plain.Disturb("/**", [](HttpAnswer& answer) { answer = {.status = 403}; });
         if (home.trouble == NoList)
             account.Disturb("/tms/resources.xml", [](HttpAnswer& answer) { answer.status = 503; });
@@ -343,7 +350,8 @@ protected:
         const bool isAtHome = home.place == AtHome || home.place == OtherSubnet;
         const bool isSaidToBeSecure = home.speaks == Https || home.trouble == BadCertificate ||
                                       home.trouble == BadCertificateOnly || home.trouble == NoCertificate;
-        const QUrl address((isSaidToBeSecure ? "https://" : "http://") + Host() + ":32400");
+        const QByteArray host = home.trouble == InAContainer ? "172.17.0.2" : Host();
+        const QUrl address((isSaidToBeSecure ? "https://" : "http://") + host + ":32400");
         Device device{.identifier = plain.Identifier(),
                       .name = plain.Name(),
                       .ways = {{address, isAtHome ? Device::Way::Local : Device::Way::Remote}},
@@ -506,6 +514,11 @@ TEST_P(Homes, ComeToTheirFilms) {
     if (home.trouble == Slow)
         secure.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Enter();
+    if (home.trouble == InAContainer) {
+        ASSERT_TRUE(ShowsInTime("Can’t reach Attic"));
+        EXPECT_THROW(Await(AddServerAddressAsync(Host(), "32400", {}, {})), UnprovedServerException);
+        Await(AddServerAddressAsync(Host(), "32400", plain.Identifier(), {}));
+    }
     if (home.trouble == Slow) {
         const auto friends = [&] { return Manager().FindServer(boathouse.Identifier()); };
         ASSERT_TRUE(Eventually([&] { return friends() != nullptr; }));
@@ -566,7 +579,7 @@ TEST_P(Homes, ComeToTheirFilms) {
         const auto ask = [&] { Await(TavuClient::FromDevice(attic)->GetContainerAsync("/library/sections")); };
         EXPECT_THROW(ask(), TavuException);
         EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "anybody can announce an address";
-        Await(AddServerAddressAsync(Host(), "32400", {}, {}));
+        Await(AddServerAddressAsync(Host(), "32400", plain.Identifier(), {}));
         EXPECT_EQ(attic->ActiveConnection()->address, address);
         EXPECT_NO_THROW(ask());
         return ExpectNoTokenAtTheStrangers();
@@ -587,7 +600,7 @@ TEST_P(Homes, ComeToTheirFilms) {
             hasStoodIn = hasStoodIn || (primary && primary->name == boathouse.Name());
         });
     for (const char* button : home.buttons) Press(button);
-    if (home.trouble == BadCertificateOnly) return;
+    if (home.trouble == BadCertificateOnly || home.trouble == HangsOverHttp) return;
     if (home.trouble == LetsOnlyItsOwnerIn || home.trouble == LetsNobodyIn) {
         if (home.says == closed)
             EXPECT_TRUE(ShowsInTime("Attic refused access. Sign in with the account that owns this server."));

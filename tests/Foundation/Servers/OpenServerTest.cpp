@@ -1,4 +1,5 @@
 #include <Foundation/Servers/OpenServer.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/TavuException.h>
 #include <StandIn/MediaServer.h>
@@ -77,7 +78,7 @@ TEST_F(AddServerAddress, AddsForARestrictedUserOnlyWhatTheAccountLists) {
     listed->origin = ConnectionOrigin::MyTavu;
     listed->accessToken = "mia-1@attic";
     manager.MergeConnection(std::make_shared<TavuServer>(attic.Identifier()), listed);
-    EXPECT_EQ(Add("127.0.0.2", port)->Connections().size(), 2);
+    EXPECT_EQ(Add("127.0.0.2", port, attic.Identifier())->Connections().size(), 2);
 }
 
 TEST_F(AddServerAddress, FindsAServerThatSpeaksOnlyHttps) {
@@ -136,17 +137,52 @@ TEST_F(AddServerAddress, TakesTheSecureWayOnceTheAccountListsTheServer) {
 }
 
 /// As with a server in a container: the account service lists only an address that leads nowhere from here.
-TEST_F(AddServerAddress, OpensAServerOfTheAccountThatLetsOnlyItsUsersIn) {
-    StandIn::MediaServer attic;
-    const QString port = QString::number(attic.Url().port());
-    attic.On("/", [id = attic.Identifier()](const HttpRequest& request) {
-        const bool isKnown = request.target.contains("Token=");
-        return HttpAnswer::Xml("<MediaContainer machineIdentifier='" + id + "'/>", isKnown ? 200 : 401);
-    });
-    EXPECT_EQ(Failure("127.0.0.2", port), "127.0.0.2 refused access. Sign in with the account that owns this server.");
-    const auto listed = std::make_shared<TavuConnection>(QUrl("http://127.0.0.2:9"));
-    listed->origin = ConnectionOrigin::MyTavu;
-    listed->accessToken = "jane-1@attic";
-    manager.MergeConnection(std::make_shared<TavuServer>(attic.Identifier()), listed);
-    EXPECT_TRUE(Add("127.0.0.2", port)->IsAvailable());
+struct AddAddressOfListedServer : AddServerAddress {
+    AddAddressOfListedServer() {
+        listed->origin = ConnectionOrigin::MyTavu;
+        listed->accessToken = "jane-1@attic";
+        manager.MergeConnection(std::make_shared<TavuServer>("attic"), listed);
+        known = manager.FindServer("attic");
+    }
+
+    /// Only requests with a token get more than the identifier.
+    static void Serve(HttpServer& server) {
+        const QByteArray root = "<MediaContainer machineIdentifier='attic' version='3.2.0.14'/>";
+        server.On("/identity", HttpAnswer::Xml(root));
+        server.On("/", [root](const HttpRequest& request) {
+            return HttpAnswer::Xml(root, request.target.contains("Token=") ? 200 : 401);
+        });
+    }
+
+    const std::shared_ptr<TavuConnection> listed = std::make_shared<TavuConnection>(QUrl("http://127.0.0.2:9"));
+    std::shared_ptr<TavuServer> known;
+};
+
+TEST_F(AddAddressOfListedServer, OpensTheServerThatProvesItselfByItsCertificate) {
+    QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
+    trust.addCaCertificates(HttpServer::Authority());
+    QSslConfiguration::setDefaultConfiguration(trust);
+    SetSecureDirectHostSuffix(".direct.example");
+    known->secureDomains = {"bad.direct.example"};
+    HttpServer attic({.isSecure = true});
+    Serve(attic);
+    EXPECT_EQ(Add("127.0.0.2", QString::number(attic.Url().port())), known);
+    EXPECT_TRUE(known->IsAvailable());
+    EXPECT_EQ(known->ActiveConnection()->address.host(), "127-0-0-2.bad.direct.example");
+}
+
+TEST_F(AddAddressOfListedServer, GivesTheTokenOnlyToWhomTheUserKnows) {
+    HttpServer server;
+    Serve(server);
+    const QString port = QString::number(server.Url().port());
+    EXPECT_THROW(Add("127.0.0.2", port), UnprovedServerException) << "anybody could say that";
+    server.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='attic' version='3.2.0.14'/>"));
+    EXPECT_THROW(Add("127.0.0.2", port), UnprovedServerException) << "also who lets everybody in";
+    EXPECT_EQ(known->Connections().size(), 1);
+    EXPECT_EQ(server.Tokens(), std::set<QByteArray>());
+
+    Serve(server);
+    EXPECT_EQ(Add("127.0.0.2", port, "attic"), known);
+    EXPECT_TRUE(known->IsAvailable());
+    EXPECT_EQ(Add("127.0.0.2", port), known) << "it is known now";
 }

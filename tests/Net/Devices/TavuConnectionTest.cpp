@@ -1,5 +1,6 @@
 #include <Async/Together.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/RequestRules.h>
 #include <Net/Http/TavuClient.h>
@@ -9,6 +10,8 @@
 #include <Support/HttpServer.h>
 
 #include <QSslConfiguration>
+#include <QTcpServer>
+#include <QTcpSocket>
 
 #include <sys/fsuid.h>
 #include <unistd.h>
@@ -248,6 +251,41 @@ TEST_F(TavuConnectionTest, TellsRefusalsFromSilence) {
     server.reset();
     attic->isPresent = true;  // as the account service says, which has not noticed yet
     EXPECT_EQ(state(), Unavailable);
+}
+
+TEST_F(TavuConnectionTest, DoesNotBlameTheCertificateOfAServerThatHangs) {
+    Async::ManualClock clock;
+    QTcpServer hanging;
+    ASSERT_TRUE(hanging.listen(QHostAddress::LocalHost));
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    for (const auto& [scheme, type] :
+         {std::pair("https", Type::Local), {"http", Type::Local}, {"https", Type::Relay}}) {
+        const char* host = type == Type::Relay ? "127.0.0.1" : "0.0.0.0";
+        const auto way = Add(QUrl(QStringLiteral("%1://%2:%3").arg(scheme, host).arg(hanging.serverPort())), type);
+        way->origin = ConnectionOrigin::MyTavu;
+        const auto test = attic->TryTestConnectionsAsync(TestForce::Always, Until::AllAreDone, {});
+        EXPECT_TRUE(Eventually([&] {
+            clock.Advance(100ms);
+            return test.IsDone();
+        }));
+        EXPECT_FALSE(IsCertificateInvalid(*attic)) << "also with " << way->ToString().toStdString();
+        EXPECT_EQ(JudgeAccess(*attic), ServerAccess::Unreachable);
+    }
+}
+
+/// Such as a router that forwards a port to a server that is off.
+TEST_F(TavuConnectionTest, TakesWhoHangsUpAtOnceForNobody) {
+    QTcpServer router;
+    ASSERT_TRUE(router.listen(QHostAddress::LocalHost));
+    QObject::connect(&router, &QTcpServer::newConnection, [&] { delete router.nextPendingConnection(); });
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    for (const char* scheme : {"https", "http"}) {
+        const auto way = Add(QUrl(QStringLiteral("%1://0.0.0.0:%2").arg(scheme).arg(router.serverPort())));
+        way->origin = ConnectionOrigin::MyTavu;
+        EXPECT_FALSE(TestAll());
+        EXPECT_FALSE(IsCertificateInvalid(*attic)) << scheme;
+        EXPECT_EQ(JudgeAccess(*attic), ServerAccess::Unreachable) << "there is nothing that the user could allow";
+    }
 }
 
 TEST_F(TavuConnectionTest, TellsNoStrangerTheTokenOverPlainHttp) {

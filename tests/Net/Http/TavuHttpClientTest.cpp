@@ -152,7 +152,8 @@ TEST_F(TavuHttpClientTest, SaysWhyNoAnswerCame) {
     EXPECT_TRUE(server.Log().empty());
 }
 
-/// The page where guests of a hotel sign in to its network must not look like the server's "yes".
+/// The page where guests of a hotel sign in to its network must not look like the server's "yes", nor that of a proxy
+/// which asks over https who somebody is.
 TEST_F(TavuHttpClientTest, TakesNoWebPageForAnAnswer) {
     const HttpAnswer page = HttpAnswer::Html("<html>Welcome to our hotel</html>");
     HttpAnswer gzip = page, endless = page;
@@ -170,6 +171,12 @@ TEST_F(TavuHttpClientTest, TakesNoWebPageForAnAnswer) {
         server.On("/x", HttpAnswer::Html(body));
         EXPECT_EQ(Outcome({}, {.url = server.Url("/x")}), body);
     }
+    QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
+    trust.addCaCertificates(HttpServer::Authority());
+    QSslConfiguration::setDefaultConfiguration(trust);
+    HttpServer proxy({.address = "127.0.0.3", .isSecure = true});
+    proxy.On("/x", page);
+    EXPECT_EQ(Outcome({}, {.url = proxy.Url("/x")}), "Invalid response (text/html)");
 }
 
 TEST_F(TavuHttpClientTest, WaitsForNoBodyThatWasGivenUpBefore) {

@@ -28,8 +28,8 @@ Async::Task<> ConnectionPopup::SendAsync() {
     const auto* manager = TavuNet::TavuServerManager::Current();
     const auto known = manager->AllServers();
     try {
-        const auto server =
-            co_await AddServerAddressAsync(host_, port_, serverId_, AppLifetimeStatus::Current()->CancellationToken());
+        const auto server = co_await AddServerAddressAsync(host_, port_, serverId_.isEmpty() ? claimedId_ : serverId_,
+                                                           AppLifetimeStatus::Current()->CancellationToken());
         QString reason;
         TavuNet::CanBePrimaryServer(*manager, *server, reason);
         if (reason.isEmpty() || std::ranges::find(known, server) != known.end()) server_ = server;
@@ -37,6 +37,9 @@ Async::Task<> ConnectionPopup::SendAsync() {
             Toast::Show({.type = MessageType::Error, .content = tr("Can’t use %1. %2.").arg(server->name, reason)});
     } catch (const WrongPortException&) {
         isPortWrong_ = true;
+        throw;
+    } catch (const UnprovedServerException& failure) {
+        claimedId_ = failure.serverId;
         throw;
     }
 }

@@ -24,8 +24,12 @@ public:
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Servers/ConnectionPopup.qml"); }
 
-    void SetHost(const QString& host) { SetField(host_, host); }
-    void SetPort(const QString& port) { SetField(port_, port); }
+    void SetHost(const QString& host) {
+        if (SetField(host_, host)) claimedId_.clear();
+    }
+    void SetPort(const QString& port) {
+        if (SetField(port_, port)) claimedId_.clear();
+    }
 
 protected:
     /// Whether both fields are filled in, and differ from the edited address.
@@ -36,6 +40,7 @@ protected:
 private:
     const QString action_;
     const QString serverId_;
+    QString claimedId_;  ///< the server that is there without proof; the user confirms it by sending the form again
     QString host_;
     QString port_;
     QString startingHost_;

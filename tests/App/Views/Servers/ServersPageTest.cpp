@@ -64,6 +64,26 @@ TEST_F(Servers, AddsOneByItsAddressForGood) {
     EXPECT_TRUE(IsShown("10.0.0.5"));
 }
 
+/// The account service lists only an address that leads nowhere from here, and the server has no certificate.
+TEST_F(Servers, OpensThatOfTheUserOnceHeHasSaidWhereItIs) {
+    const auto listed = std::make_shared<TavuConnection>(QUrl("https://127.0.0.9:1"));
+    listed->origin = ConnectionOrigin::MyTavu;
+    listed->accessToken = "jane-1@attic";
+    const auto attic = std::make_shared<TavuServer>(server.Identifier());
+    attic->name = "Attic";
+    Manager().MergeConnection(attic, listed);
+    LaunchShell();
+    OpenServers();
+    Press("Add a server");
+    EnterAddress("127.0.0.2:" + QByteArray::number(server.Url().port()));
+    EXPECT_TRUE(Shows("127.0.0.2 says it’s Attic, but can’t prove it. If you know it is, connect again."));
+    TakePicture(Window(), "connection-popup-unproved");
+    EXPECT_EQ(server.Tokens(), std::set<QByteArray>());
+    Press("Connect");
+    EXPECT_TRUE(Eventually([&] { return Manager().PrimaryServer() == attic; }));
+    EXPECT_EQ(server.Tokens(), std::set<QByteArray>{"jane-1@attic"});
+}
+
 TEST_F(Servers, HasCommandsForTheChosenOne) {
     const StandIn::MediaServer old({.address = "127.0.0.4"}, {.name = "Old laptop", .version = "0.9.6.0"});
     Await(AddServerAddressAsync("127.0.0.4", QString::number(old.Url().port()), {}, {}));
