@@ -598,6 +598,27 @@ TEST_F(PlayThereTest, NowPlayingLeadsToWhereItIsControlled) {
     EXPECT_EQ(Count("playMedia"), 1) << "the player plays this video already";
 }
 
+TEST_F(PlayThereTest, NowPlayingListsTheSongThatSoundsAboveAStoppedFilm) {
+    std::stop_source end;
+    const auto run = PlayMusicHereAsync(&program->process, end.get_token());
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    const auto film = films->Children()[3];
+    Await(PlayQueueManager::Get()->CreatePlayQueueAsync({.container = films, .selectedItem = film}));
+    Play(AlbumOf("Night Bus"), 2);
+    ASSERT_TRUE(Eventually([] { return IMusicPlayer::Current()->IsPlaying(); }));
+    Page().GoBack();
+    const auto panel = Async::Make<PlayQueueUpNextPopup>(Page());
+    const auto outcome = panel->ShowAsync({});
+    ASSERT_TRUE(Shows("Stopped"));
+    ASSERT_TRUE(Shows("Gold Dust Hour"));
+    TakeFinishedPicture("now-playing");
+    EXPECT_LT(Find("Gold Dust Hour")->mapToScene({}).y(), Find("Stopped")->mapToScene({}).y());
+    panel->Close();
+    Await(outcome);
+    end.request_stop();
+    Await(AwaitAndIgnoreCancellation(run));
+}
+
 TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
     const auto shows = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
     const auto show = *std::ranges::find(shows->Children(), "The Varne Inquiry", &TavuItem::GetTitle);
