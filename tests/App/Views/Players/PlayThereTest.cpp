@@ -421,7 +421,10 @@ TEST_F(PlayThereTest, WhatIsOnItsWayGivesWayToWhatIsPressedMeanwhile) {
     const auto pressWhileItMoves = [&](std::size_t film) {
         ASSERT_TRUE(Eventually([&] { return !attic.Log("/playQueues/*").empty(); }));
         attic.EndDisturbances();
-        Play(films, film);
+        try {
+            Play(films, film);
+        } catch (const Async::OperationCanceled&) {  // the film plays, and has closed the page on which it was pressed
+        }
     };
     Play(films, 3);
     ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
