@@ -26,6 +26,7 @@ Qt::Key KeyOf(Button button) {
         case A: return Qt::Key_Return;
         case B: return Qt::Key_Escape;
         case X: return Qt::Key_MediaTogglePlayPause;
+        case Menu: return Qt::Key_Menu;
         case LeftShoulder:
         case RightStickLeft: return Key_StepBack;
         case RightShoulder:

@@ -29,17 +29,17 @@ inline std::optional<TavuNet::MediaType> FindOpenOnPlayer() {
     return IsOpenOnPlayer(Music) ? std::optional(Music) : std::nullopt;
 }
 
-/// Whether a photo would end what the selected player plays. That is so for a film, and with many players for music.
-/// Those that show photos while their music goes on, as Tavu does, offer control of photos meanwhile. False when no
-/// player is selected, and when it shows photos already.
-inline bool WouldPhotoEndPlayback() {
+/// Whether a song or a photo would end what the selected player plays. That is so for a film and, when a photo is
+/// opened, with many players for music. Those that show photos while their music goes on, as Tavu does, offer control
+/// of photos meanwhile. False for a film, which people play on purpose, when no player is selected, and when it shows
+/// photos already.
+inline bool WouldInterruptPlayer(TavuNet::MediaType type) {
     using enum TavuNet::MediaType;
-    using enum TavuNet::TimelineState;
+    if (type == Video || IsOpenOnPlayer(Photo)) return false;
     const bool hasPhotosBesideMusic = TimelineOnPlayer(Photo)
                                           .controllable.value_or(TavuNet::PlayerControllable())
                                           .testFlag(TavuNet::PlayerControl::PlayPause);
-    return StateOnPlayer(Photo) == Stopped &&
-           (StateOnPlayer(Video) != Stopped || (IsPlaying(StateOnPlayer(Music)) && !hasPhotosBesideMusic));
+    return IsOpenOnPlayer(Video) || (type == Photo && IsPlaying(StateOnPlayer(Music)) && !hasPhotosBesideMusic);
 }
 
 }  // namespace Tavu

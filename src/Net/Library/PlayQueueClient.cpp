@@ -27,13 +27,14 @@ QString GetScopedAttribute(MetadataType type, const QString& name) {
     return QString::fromLatin1(EnumName(type)).toLower() + '.' + name;
 }
 
-/// Albums may have no number, so their titles keep their tracks together.
+/// Albums may have no number, so their titles keep their tracks together. `parentIndex` of a track is the number of its
+/// disc.
 QString GetDefaultSortString(MetadataType type) {
     switch (type) {
         case MetadataType::Show: return "show.titleSort,season.index,episode.index";
         case MetadataType::Season: return "season.index,episode.index";
-        case MetadataType::Artist: return "artist.titleSort,album.index,album.titleSort,track.index";
-        case MetadataType::Album: return "album.index,album.titleSort,track.index";
+        case MetadataType::Artist: return "artist.titleSort,album.index,album.titleSort,track.parentIndex,track.index";
+        case MetadataType::Album: return "album.index,album.titleSort,track.parentIndex,track.index";
         case MetadataType::Episode:
         case MetadataType::Track: return "index";
         default: return "titleSort";

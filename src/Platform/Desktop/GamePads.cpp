@@ -57,6 +57,7 @@ std::optional<Button> ButtonOf(guint16 code) {
         case BTN_A: return A;
         case BTN_B: return B;
         case BTN_WEST: return X;  // by its position: the kernel's BTN_X is another button
+        case BTN_START: return Menu;
         case BTN_TL: return LeftShoulder;
         case BTN_TR: return RightShoulder;
         default: return std::nullopt;

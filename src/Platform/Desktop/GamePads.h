@@ -15,7 +15,20 @@ class GamePads : public QObject {
     Q_OBJECT
 public:
     /// The directional pad and the left stick both count as the arrows. The right stick is only followed to the sides.
-    enum class Button { Up, Down, Left, Right, A, B, X, LeftShoulder, RightShoulder, RightStickLeft, RightStickRight };
+    enum class Button {
+        Up,
+        Down,
+        Left,
+        Right,
+        A,
+        B,
+        X,
+        Menu,
+        LeftShoulder,
+        RightShoulder,
+        RightStickLeft,
+        RightStickRight
+    };
 
     GamePads();
     ~GamePads() override;

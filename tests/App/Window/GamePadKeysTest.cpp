@@ -54,6 +54,9 @@ TEST_F(GamePadKeys, RepeatTheArrowsAlone) {
     Press(Button::B);
     LetGo(Button::B);
     EXPECT_EQ(Typed(), "+Return -Return +Escape -Escape");
+    Press(Button::Menu);
+    LetGo(Button::Menu);
+    EXPECT_EQ(Typed(), "+Menu -Menu") << "nothing else opens the menu of an entry";
 }
 
 TEST_F(GamePadKeys, FollowTheThumbFromOneWayToTheNext) {

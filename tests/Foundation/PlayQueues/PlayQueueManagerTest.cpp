@@ -242,6 +242,16 @@ TEST_F(PlayQueueManagerTest, PlaysChosenAlbumsOneAfterTheOther) {
     EXPECT_EQ(albums.size(), 3) << albums.join(", ").toStdString();
 }
 
+TEST_F(PlayQueueManagerTest, PlaysChosenSongsOneDiscAfterTheOther) {
+    Open(server);
+    const auto client = TavuClient::FromPrimaryServer();
+    const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"));
+    const auto album = *std::ranges::find(albums->Children(), "Low Tide Letters", &TavuItem::GetTitle);
+    const auto songs = Await(client->GetContainerAsync(album->Address()));
+    const Queue queue = Await(queues->CreatePlayQueueAsync({.container = songs, .createFromChildren = true}));
+    EXPECT_EQ(Titles(queue), Titles(*songs));
+}
+
 TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsWhoseQueueTheServerHasLost) {
     Open(server);
     const Queue films = Play(Season(1), 0);

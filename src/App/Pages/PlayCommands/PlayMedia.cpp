@@ -40,6 +40,8 @@ using Queue = std::shared_ptr<PlayQueue>;
 using Item = PlayQueue::Item;
 using Time = std::chrono::milliseconds;
 
+enum class CancelPlayDialogOutcome { Cancel = 0, Play = 1 };
+
 RemotePlayer SelectedPlayer() { return PlayerSubscriptionManager::Current()->Player(); }
 
 /// Loads the player's library ahead of time, while the server is asked for the video. Only for videos, because the
@@ -59,8 +61,7 @@ Async::Task<bool> AskAsync(QString title, QString text, std::stop_token token) {
 /// The changed queue that would be lost when something of this type plays; null without one.
 Queue FindEditedQueue(const PlayQueueManager& queues, std::optional<MediaType> type, bool isOnPlayer) {
     // Many players play one thing at a time, and end the music for a film. A player that has both keeps both.
-    const bool endsOthers =
-        isOnPlayer && !queues.GetPlayQueue(type) && (type != MediaType::Photo || WouldPhotoEndPlayback());
+    const bool endsOthers = isOnPlayer && type != MediaType::Photo && !queues.GetPlayQueue(type);
     for (const MediaType each : PlayQueueManager::HandledMediaTypes) {
         const Queue queue = endsOthers || each == type ? queues.GetPlayQueue(each) : nullptr;
         if (queue && queue->HasBeenEdited() && !queue->GetContainer()->Children().empty()) return queue;
@@ -68,10 +69,11 @@ Queue FindEditedQueue(const PlayQueueManager& queues, std::optional<MediaType> t
     return nullptr;
 }
 
+/// Asks before something is lost that plays or was put together, here or on the selected player.
 Async::Task<bool> MayReplaceQueueAsync(std::optional<MediaType> type, std::stop_token token) {
     const RemotePlayer player = SelectedPlayer();
     const Queue edited = FindEditedQueue(*PlayQueueManager::Get(), type, player != nullptr);
-    if (!edited) co_return true;
+    if (!edited) co_return !type || !WouldInterruptPlayer(*type) || co_await MayInterruptPlayerAsync(player, token);
     const QString question =
         player ? QObject::tr("Clear the contents of the current Play Queue on %1 and play the selection instead?")
                      .arg(player->name)
@@ -264,6 +266,17 @@ Async::Task<Time> FindResumeOffsetAsync(Item item, std::stop_token token) {
     co_await Async::First(update, Async::Clock::Current().DelayAsync(patience, wait.Token()));
     Async::ThrowIfCanceled(token);
     co_return GetActualViewOffset(*item).value_or(0ms);
+}
+
+Async::Task<bool> MayInterruptPlayerAsync(RemotePlayer player, std::stop_token token) {
+    using enum CancelPlayDialogOutcome;
+    co_return co_await Dialogs::AskAsync(Question<CancelPlayDialogOutcome>{
+        .name = "ReplaceRemotePlayerPlaybackSessionDialog",
+        .title = player->name,
+        .content = QObject::tr("%1 is currently playing other media. Play this anyway?").arg(player->name),
+        .commands = {{QObject::tr("Play"), Play}, {QObject::tr("Cancel"), Cancel}},
+        .defaultOutcome = Cancel,
+        .token = std::move(token)}) == Play;
 }
 
 Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Async/Scope.h>
+#include <Foundation/OtherPlayers/RemotePlayer.h>
 #include <Foundation/Pages/NavigationPage.h>
 #include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 
@@ -65,6 +66,8 @@ Async::Task<std::chrono::milliseconds> FindResumeOffsetAsync(PlayQueue::Item ite
 
 /// Opens the page of a player. It replaces a page that plays or controls something itself.
 Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter);
+/// Asks whether something else may take the place of what this player plays.
+Async::Task<bool> MayInterruptPlayerAsync(RemotePlayer player, std::stop_token token);
 /// Only makes the queue, for a page that plays it itself. Null when the user keeps the present queue, or has been told
 /// of a failure.
 Async::Task<std::shared_ptr<PlayQueue>> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request);

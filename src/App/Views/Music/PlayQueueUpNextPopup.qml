@@ -11,6 +11,7 @@ PopupFrame {
     readonly property PlayQueueItemDataSource video: popup.video
     readonly property MusicPlayerItemDataSource music: popup.music
     readonly property MusicPlayerItemDataSource musicHere: popup.musicHere
+    readonly property bool isVideoLast: !popup.isVideoPlaying && PlayingMusic.isOpen
 
     component Playing: AbstractButton {
         id: playing
@@ -88,6 +89,16 @@ PopupFrame {
         }
     }
 
+    component Video: Playing {
+        text: frame.video?.title ?? ""
+        detail: ((frame.video?.subtitle ?? "") + " " + (frame.video?.episodeTitle ?? "")).trim()
+        picture: frame.video?.thumb ?? ""
+        ratio: Theme.posterRatio
+        isPlaying: frame.popup.isVideoPlaying
+        glyph: "film"
+        onClicked: frame.popup.OpenVideo()
+    }
+
     implicitWidth: 400
     margin: Theme.s4
     heading: qsTr("Now playing")
@@ -101,20 +112,10 @@ PopupFrame {
         color: Theme.textSoft
         wrapMode: Text.Wrap
     }
-    Playing {
-        visible: frame.video
-        focus: frame.video !== null
-        text: frame.video?.title ?? ""
-        detail: ((frame.video?.subtitle ?? "") + " " + (frame.video?.episodeTitle ?? "")).trim()
-        picture: frame.video?.thumb ?? ""
-        ratio: Theme.posterRatio
-        isPlaying: frame.popup.isVideoPlaying
-        glyph: "film"
-        onClicked: frame.popup.OpenVideo()
-    }
+    Video { visible: focus; focus: frame.video !== null && !frame.isVideoLast }
     Playing {
         visible: frame.music
-        focus: !frame.video && frame.music !== null
+        focus: (!frame.video || frame.isVideoLast) && frame.music !== null
         text: frame.music?.title ?? ""
         detail: [frame.music?.artist, frame.music?.album].filter(text => text).join(" · ")
         picture: frame.music?.image ?? ""
@@ -135,4 +136,5 @@ PopupFrame {
         order: isPlaying ? qsTr("Pause") : qsTr("Play")
         onClicked: frame.popup.PauseOrResumeMusicHere()
     }
+    Video { visible: frame.video && frame.isVideoLast }
 }

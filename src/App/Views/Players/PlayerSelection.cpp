@@ -16,19 +16,6 @@ namespace {
 /// How long a player may take to send its first timeline; a command and its answer take less.
 constexpr auto timelineLimit = 10s;
 
-enum class CancelPlayDialogOutcome { Cancel = 0, Play = 1 };
-
-Question<CancelPlayDialogOutcome> ReplaceRemotePlayerPlaybackSessionDialog(const QString& player,
-                                                                           std::stop_token token) {
-    using enum CancelPlayDialogOutcome;
-    return {.name = "ReplaceRemotePlayerPlaybackSessionDialog",
-            .title = player,
-            .content = QObject::tr("%1 is currently playing other media. Play this anyway?").arg(player),
-            .commands = {{QObject::tr("Play"), Play}, {QObject::tr("Cancel"), Cancel}},
-            .defaultOutcome = Cancel,
-            .token = std::move(token)};
-}
-
 /// The first timelines that the player has sent since it was selected. Null when none arrive.
 Async::Task<RemoteTimelines> WaitForValidTimelineAsync(std::stop_token token) {
     const auto* players = PlayerSubscriptionManager::Current();
@@ -58,10 +45,9 @@ Async::Task<bool> CheckIfBusyAsync(RemotePlayer player, std::stop_token selectio
     const RemoteTimelines timelines = co_await WaitForValidTimelineAsync(selection);
     const auto type = timelines ? FindPlayingType(*timelines) : std::nullopt;
     if (!type) co_return false;
-    const auto question = ReplaceRemotePlayerPlaybackSessionDialog(player->name, selection);
-    const auto answer = co_await Dialogs::AskAsync(question);
+    const bool isReplaced = co_await MayInterruptPlayerAsync(player, selection);
     Async::ThrowIfCanceled(selection);  // the dialog has closed by itself
-    if (answer == CancelPlayDialogOutcome::Play) co_return false;
+    if (isReplaced) co_return false;
     auto& players = *PlayerSubscriptionManager::Current();
     PageBase* page = CurrentPage();
     // Another page would end what the user watches here. Not awaited, since the selection lasts until this has ended.

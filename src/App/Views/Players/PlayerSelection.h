@@ -8,11 +8,6 @@ namespace Tavu {
 
 class PageBase;
 
-/// Whether what this device plays is worth moving. Paused music is not: people leave it like that for days.
-constexpr bool IsLocalPlayerPlaying(TavuNet::MediaType type, TavuNet::TimelineState state) {
-    return IsPlaying(state) || (state == TavuNet::TimelineState::Paused && type != TavuNet::MediaType::Music);
-}
-
 /// To be called before playback is handed over to the player that the user has just selected. When that player is
 /// already playing something, the user is asked. True when this is to go on: then its page is open, and nothing may be
 /// handed over. The caller keeps the deferral of `EventManager::selectedPlayerChanged` meanwhile. Cancelled when the

@@ -18,6 +18,16 @@ void PlaceAt(ModalDialogBase& popup, const QRectF& place) {
     popup.horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
 }
 
+void OpenPlaylist(PageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) {
+    // Photos have no play queue, so they are shown like those of an album.
+    if (playlist->GetEnum<TavuNet::PlaylistType>("playlistType") == TavuNet::PlaylistType::Photo)
+        return TavuNet::LogExceptionIfFaulted(
+            page.NavigateSafelyAsync(NavigationPage::GenericContainerPage, std::move(playlist)));
+    const auto popup = Async::Make<PlayQueuePopup>(page, std::move(playlist));
+    PlaceAt(*popup, tile);
+    TavuNet::LogExceptionIfFaulted(popup->ShowAsync(page.PageScope().Token()));
+}
+
 /// Shows the popups one after the other. They close when the user leaves the page, but requests that were begun are
 /// completed.
 Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, std::shared_ptr<PlaylistAddition> addition,
@@ -37,7 +47,7 @@ Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, std::s
     }
     if (outcome == PlaylistPopupOutcome::CreatePlaylist)
         co_await Async::Make<PlaylistCreatePopup>(addition)->ShowAsync(visit);
-    if (addition->Result()) IPlaylistView::Current()->Open(page, addition->Result(), {});
+    if (addition->Result()) OpenPlaylist(page, addition->Result(), {});
 }
 
 /// Reports a failure that occurs after the user has closed the popups.
@@ -53,12 +63,7 @@ Async::Task<> TellOfFailureAsync(std::shared_ptr<PlaylistAddition> addition, Asy
 }  // namespace
 
 void PlaylistPopups::Open(IPageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) {
-    auto* shown = dynamic_cast<PageBase*>(&page);
-    // Photos have no play queue.
-    if (!shown || playlist->GetEnum<TavuNet::PlaylistType>("playlistType") == TavuNet::PlaylistType::Photo) return;
-    const auto popup = Async::Make<PlayQueuePopup>(*shown, std::move(playlist));
-    PlaceAt(*popup, tile);
-    TavuNet::LogExceptionIfFaulted(popup->ShowAsync(page.PageScope().Token()));
+    if (auto* shown = dynamic_cast<PageBase*>(&page)) OpenPlaylist(*shown, std::move(playlist), tile);
 }
 
 void PlaylistPopups::AddToPlaylist(PageBase& page, PlaylistContent content, const QRectF& place) {

@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// Opens playlists in a `PlayQueuePopup`, and shows the popups for adding items to them.
+/// Opens playlists in a `PlayQueuePopup`, those of photos on a page, and shows the popups for adding items to them.
 class PlaylistPopups : public IPlaylistView, public IPlaylistEditor {
 public:
     void Open(IPageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) override;

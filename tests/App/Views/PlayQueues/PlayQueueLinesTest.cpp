@@ -521,6 +521,28 @@ TEST_F(PlayQueueLinesTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     EXPECT_EQ(Lines(List()), order.mid(1));
 }
 
+/// The next line moves below the pointer between the two clicks.
+TEST_F(PlayQueueLinesTest, LosesOneLineToADoubleClick) {
+    Queue();
+    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
+    const QPoint bin = BinOf(0);
+    const QStringList order = Lines(List());
+    QTest::mouseMove(&Window(), bin + QPoint(0, 100));
+    QTest::mouseMove(&Window(), bin);
+    const auto send = [&](QEvent::Type type) {
+        const bool isRelease = type == QEvent::MouseButtonRelease;
+        QMouseEvent event(type, bin, Window().mapToGlobal(bin), Qt::LeftButton,
+                          isRelease ? Qt::NoButton : Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&Window(), &event);
+    };
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) send(type);
+    EXPECT_EQ(Lines(List()), order.mid(1));
+    Window().grabWindow();
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease})
+        send(type);
+    EXPECT_EQ(Lines(List()), order.mid(1));
+}
+
 /// It can be pressed until the next frame, as by a second press of Delete. Its menu then has no line any more.
 TEST_F(PlayQueueLinesTest, TakesNoOrderFromALineThatIsGone) {
     Queue();

@@ -421,7 +421,10 @@ TEST_F(PlayThereTest, WhatIsOnItsWayGivesWayToWhatIsPressedMeanwhile) {
     const auto pressWhileItMoves = [&](std::size_t film) {
         ASSERT_TRUE(Eventually([&] { return !attic.Log("/playQueues/*").empty(); }));
         attic.EndDisturbances();
-        Play(films, film);
+        try {
+            Play(films, film);
+        } catch (const Async::OperationCanceled&) {  // the film plays, and has closed the page on which it was pressed
+        }
     };
     Play(films, 3);
     ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
@@ -551,6 +554,37 @@ TEST_F(PlayThereTest, AVideoGoesOnBehindTheQuestionWhetherToReplaceMusic) {
     EXPECT_TRUE(den->Log("/player/playback/playMedia").back().target.contains("offset=780000"));
 }
 
+TEST_F(PlayThereTest, AFilmThereIsEndedByNoPhotoAndNoSongWithoutAQuestion) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Shows("Pause"));
+    ASSERT_TRUE(IsIdle());
+    Page().GoBack();
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/5/all?type=13"));
+    const auto songs = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(AlbumOf("Night Bus")));
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current() && !PageAs<RemoteVideoPlayerPage>(); }));
+    const auto kind = Page().Kind();
+    const auto answer = [&](const char* button) {
+        ASSERT_TRUE(Shows("Den is currently playing other media. Play this anyway?"));
+        EXPECT_EQ(Count("playMedia"), 1);
+        Press(button);
+    };
+    LogExceptionIfFaulted(NavigateByItemAsync(Page(), photos->Children()[3]));
+    answer("Cancel");
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current() && Page().Kind() == kind; }));
+    const auto song = PlayMediaAsync(Page(), {.container = songs, .offset = 0ms});
+    answer("Cancel");
+    EXPECT_FALSE(Await(song));
+    const auto photo = PlayMediaAsync(Page(), {.container = photos, .selectedItem = photos->Children()[3]});
+    answer("Play");
+    EXPECT_TRUE(Await(photo));
+    EXPECT_TRUE(Got("playMedia", 2));
+    Page().GoBack();
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current() && Page().Kind() == kind; }));
+    Play("/library/sections/5/all?type=13", 5, MediaType::Photo);
+    EXPECT_TRUE(Got("playMedia", 3)) << "photos take the place of photos";
+}
+
 TEST_F(PlayThereTest, NowPlayingLeadsToWhereItIsControlled) {
     Await(Players().SubscribeAsync(player));
     Play("/library/sections/1/all?type=1", 3);
@@ -565,6 +599,27 @@ TEST_F(PlayThereTest, NowPlayingLeadsToWhereItIsControlled) {
     Await(outcome);
     EXPECT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>() != nullptr; }));
     EXPECT_EQ(Count("playMedia"), 1) << "the player plays this video already";
+}
+
+TEST_F(PlayThereTest, NowPlayingListsTheSongThatSoundsAboveAStoppedFilm) {
+    std::stop_source end;
+    const auto run = PlayMusicHereAsync(&program->process, end.get_token());
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    const auto film = films->Children()[3];
+    Await(PlayQueueManager::Get()->CreatePlayQueueAsync({.container = films, .selectedItem = film}));
+    Play(AlbumOf("Night Bus"), 2);
+    ASSERT_TRUE(Eventually([] { return IMusicPlayer::Current()->IsPlaying(); }));
+    Page().GoBack();
+    const auto panel = Async::Make<PlayQueueUpNextPopup>(Page());
+    const auto outcome = panel->ShowAsync({});
+    ASSERT_TRUE(Shows("Stopped"));
+    ASSERT_TRUE(Shows("Gold Dust Hour"));
+    TakeFinishedPicture("now-playing");
+    EXPECT_LT(Find("Gold Dust Hour")->mapToScene({}).y(), Find("Stopped")->mapToScene({}).y());
+    panel->Close();
+    Await(outcome);
+    end.request_stop();
+    Await(AwaitAndIgnoreCancellation(run));
 }
 
 TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
@@ -684,8 +739,11 @@ TEST_F(PlayThereTest, TheDesktopsButtonsAreForTheSongThatItShows) {
     Play(AlbumOf("Night Bus"), 0);
     ASSERT_TRUE(
         Eventually([] { return PageAs<MusicPlayerPage>() && PageAs<MusicPlayerPage>()->DataSource().CanSkipNext(); }));
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/5/all?type=13"));
     den->On("/player/playback/playMedia", HttpAnswer());  // the player accepts the photos, but goes on with the music
-    Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
+    LogExceptionIfFaulted(PlayMediaAsync(Page(), {.container = photos, .queueType = MediaType::Photo}));
+    ASSERT_TRUE(Shows("Den is currently playing other media. Play this anyway?"));
+    Press("Play");
     ASSERT_TRUE(Eventually(
         [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
     emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Next);
@@ -754,6 +812,26 @@ TEST_F(PlayThereTest, TheMediaKeysAreForTheMusicHereWhileThePlayerKeepsItsFilm) 
     QTest::keyClick(&Window(), Qt::Key_MediaStop);
     EXPECT_TRUE(isMusicHere(false));
     for (const char* command : {"play", "pause", "stop"}) EXPECT_EQ(Count(command), 0) << command;
+    end.request_stop();
+    Await(AwaitAndIgnoreCancellation(run));
+}
+
+TEST_F(PlayThereTest, PausedMusicEndsNoFilmThereWithoutAQuestion) {
+    std::stop_source end;
+    const auto run = PlayMusicHereAsync(&program->process, end.get_token());
+    const auto isMusicHere = [] { return IMusicPlayer::Current()->IsPlaying(); };
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    const auto other = CreateRemoteControlClient(player, MediaType::Video);
+    Await(other->PlayMediaAsync(nullptr, films->Children()[3], other->GetNextCommandId()));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually(isMusicHere));
+    IMusicPlayer::Current()->Obey(PlayerOrder::Pause());
+    ASSERT_TRUE(Eventually([&] { return !isMusicHere(); }));
+    LogExceptionIfFaulted(Players().SubscribeAsync(player));
+    ASSERT_TRUE(Shows("Den is currently playing other media. Play this anyway?"));
+    Press("Cancel");
+    EXPECT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
+    EXPECT_EQ(Count("playMedia"), 1);
     end.request_stop();
     Await(AwaitAndIgnoreCancellation(run));
 }

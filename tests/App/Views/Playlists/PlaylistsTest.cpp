@@ -217,6 +217,19 @@ TEST_F(PlaylistsTest, OneThatIsThereTakesAnAlbum) {
     EXPECT_TRUE(added[0].target.contains("%252Fchildren")) << added[0].target.toStdString();
 }
 
+TEST_F(PlaylistsTest, OneOfPhotosOpensAsAnAlbumDoes) {
+    const auto client = TavuClient::FromPrimaryServer();
+    Await(
+        client->PostAsync("/playlists?type=photo&title=Water&uri=library%3A%2F%2F1%2Fdirectory%2F"
+                          "%252Flibrary%252Fsections%252F4%252Fall%253Ftype%253D13"));
+    const auto playlists = Await(client->GetContainerAsync("/playlists/all"));
+    const auto water = std::ranges::find(playlists->Children(), "Water", &TavuItem::GetTitle);
+    Await(NavigateByItemAsync(*PageNavigation::Current(), *water));
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::GenericContainerPage; }));
+    Press("Pier");
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::PhotoGalleryPage; }));
+}
+
 TEST_F(PlaylistsTest, AFilmFromARowComesWithItsSection) {
     Open<SectionPage>("/library/sections", "Movies");
     ASSERT_TRUE(Shows("Recently added"));
