@@ -34,7 +34,11 @@ std::vector<AccountLists::Entry> AccountLists::MakeEntries() const {
 
 int AccountLists::Add(const QByteArray& link) {
     const int id = entries_.empty() ? 1 : entries_.back().id + 1;
-    entries_.push_back({.id = id, .list = "queue", .link = link});
+    const QByteArray films = "https://films.example/";  // the pages of the films on a media server
+    entries_.push_back({.id = id,
+                        .list = "queue",
+                        .link = link,
+                        .clip = link.startsWith(films) ? library_.Find(link.mid(films.size())) : Item()});
     return id;
 }
 

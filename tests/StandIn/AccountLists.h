@@ -26,7 +26,7 @@ private:
         int id;
         QByteArray list;
         QByteArray link;
-        Item clip = {};  // null for a link that a user has added
+        Item clip = {};  // null for a link to anything that is not in the library
         bool isWatched = false;
 
         bool HasVideo() const { return clip || link.contains("film"); }

@@ -1,5 +1,12 @@
 #include "ModelessMessage.h"
 
+#include "Dialogs.h"
+
+#include <Async/Scope.h>
+#include <Async/Together.h>
+
+#include <algorithm>
+
 namespace Tavu {
 
 std::shared_ptr<ModelessMessageDataSource> ModelessMessageDataSource::CreateToast(MessageType type,
@@ -7,11 +14,14 @@ std::shared_ptr<ModelessMessageDataSource> ModelessMessageDataSource::CreateToas
                                                                                   std::chrono::milliseconds timeout,
                                                                                   const std::shared_ptr<List>& owner,
                                                                                   Async::Clock& clock) {
-    while (owner->Count() >= MostToasts) owner->Remove(0);
+    if (owner->Count() == MostToasts) {
+        const auto oldest = std::ranges::find_if_not(*owner, [](const auto& shown) { return shown->IsError(); });
+        owner->Remove(oldest == owner->end() ? 0 : int(oldest - owner->begin()));
+    }
     auto toast = Async::Make<ModelessMessageDataSource>(type, message);
     toast->owner_ = owner;
     owner->Append(toast);
-    static_cast<void>(toast->CloseAfterAsync(clock.DelayAsync(timeout, toast->Token())));
+    static_cast<void>(toast->CloseAfterAsync(timeout, &clock, toast->Token()));
     return toast;
 }
 
@@ -25,8 +35,16 @@ void ModelessMessageDataSource::Close() {
         if ((*owner)[row].get() == this) owner->Remove(row);
 }
 
-Async::Task<> ModelessMessageDataSource::CloseAfterAsync(Async::Task<> time) {
-    co_await time;
+Async::Task<> ModelessMessageDataSource::CloseAfterAsync(std::chrono::milliseconds time, Async::Clock* clock,
+                                                         std::stop_token token) {
+    for (bool isOver = false; !isOver;) {
+        const Async::Scope wait(token);
+        const auto delay = clock->DelayAsync(time, wait.Token());
+        if (auto* dialogs = Dialogs::Current())
+            co_await Async::First(delay, Async::Emitted(dialogs, &Dialogs::currentChanged, wait.Token()));
+        else co_await delay;
+        isOver = delay.IsDone() && !(Dialogs::Current() && Dialogs::Current()->Shown());
+    }
     Close();
 }
 

@@ -30,7 +30,8 @@ public:
 
     /// No user can read more at once, and other devices in the network can cause toasts.
     static constexpr int MostToasts = 4;
-    /// Appends a toast to `owner`, which removes itself after `timeout`, or earlier when newer ones need its place.
+    /// Appends a toast to `owner`, which removes itself after `timeout`, or earlier when newer ones need its place;
+    /// errors stay longest. While a question is open, toasts are hidden, and their time begins anew after it.
     static std::shared_ptr<ModelessMessageDataSource> CreateToast(MessageType type, const QString& message,
                                                                   std::chrono::milliseconds timeout,
                                                                   const std::shared_ptr<List>& owner,
@@ -44,7 +45,7 @@ signals:
     void messageChanged();
 
 private:
-    Async::Task<> CloseAfterAsync(Async::Task<> time);
+    Async::Task<> CloseAfterAsync(std::chrono::milliseconds time, Async::Clock* clock, std::stop_token token);
 
     const MessageType type_;
     QString message_;

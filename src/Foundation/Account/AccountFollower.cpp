@@ -80,11 +80,9 @@ Async::Task<bool> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() 
     co_return true;
 }
 
-/// Stores the hash of the PIN, which unlocks this user's account at the next start, or removes it. That of a restricted
-/// user is never kept.
+/// Stores the hash of the PIN, which unlocks this user's account at the next start, or removes it.
 void AccountFollower::KeepPinHash() {
-    const auto& account = manager_.MyTavuAccount();
-    StorePinHash(preferences_.MyTavuAutomaticSignIn() && !account.isRestricted ? account.pinHash : QString());
+    StorePinHash(preferences_.MyTavuAutomaticSignIn() ? manager_.MyTavuAccount().pinHash : QString());
 }
 
 void AccountFollower::StorePinHash(const QString& hash) {

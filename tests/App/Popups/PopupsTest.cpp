@@ -512,6 +512,35 @@ TEST_F(Popups, StayAboveAKeyboardOnTheScreen) {
     popup->Close();
 }
 
+TEST(ToastTest, LastsUntilItCanBeRead) {
+    Async::ManualClock clock;
+    const auto dialogs = Async::Make<Dialogs>();
+    const auto toast = Async::Make<Toast>(clock);
+    const auto texts = [&] {
+        QStringList texts;
+        for (int row = 0; row < toast->Messages()->Count(); ++row)
+            texts << toast->Messages()->ObjectAt(row)->property("message").toString();
+        return texts.join(", ");
+    };
+    Toast::Show({.type = MessageType::Error, .content = "Disk full"});
+    for (int i = 1; i <= 5; ++i) Toast::Show({.content = QString::number(i)});
+    Async::Home::Settle();
+    EXPECT_EQ(texts(), "Disk full, 3, 4, 5");
+    clock.Advance(9s);
+    const auto question = Dialogs::AskAsync(SimpleYesNoDialog("Disconnect from Den", "Play the video here?"));
+    Async::Home::Settle();
+    clock.Advance(1min);
+    Async::Home::Settle();
+    dialogs->Shown()->Answer(0);
+    Await(question);
+    Async::Home::Settle();
+    clock.Advance(9s);
+    Async::Home::Settle();
+    EXPECT_EQ(texts(), "Disk full, 3, 4, 5") << "a question has hidden them";
+    clock.Advance(1s);
+    EXPECT_TRUE(Eventually([&] { return texts().isEmpty(); }));
+}
+
 TEST(ToastTest, IsInTheWindowOrOutside) {
     PrivateBus bus;
     Async::ManualClock clock;

@@ -6,7 +6,7 @@
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
-#include <QScopedValueRollback>
+#include <QScopeGuard>
 
 #include <ranges>
 
@@ -67,7 +67,8 @@ bool WindowedItems::IsLoaded(int row) const {
 }
 
 Async::Task<> WindowedItems::LoadRowsAsync(int first, int last, std::stop_token token) {
-    const QScopedValueRollback range(isLoadingRange_, true);
+    ++ranges_;
+    const auto end = qScopeGuard([this] { --ranges_; });
     do {
         const auto rows = std::views::iota(first, std::min(last + 1, Count()));
         const auto missing = std::ranges::find_if(rows, [this](int row) { return !IsLoaded(row); });
@@ -141,7 +142,7 @@ bool WindowedItems::IsMoreWanted() {
 
 Async::Task<> WindowedItems::ReadPieceAsync(std::stop_token token) {
     constexpr int rowsOfRange = 200;  // a window has up to five times as many
-    const int rows = isLoadingRange_ ? std::max(rowsInView, rowsOfRange) : rowsInView;
+    const int rows = ranges_ > 0 ? std::max(rowsInView, rowsOfRange) : rowsInView;
     const Window window = isCounted_ ? *FindWindow(wanted_.back(), rows) : Window{0, 60};
     const int changes = changes_;
     Async::Scope request(token);

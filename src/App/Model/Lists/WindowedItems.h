@@ -73,9 +73,9 @@ private:
     bool isCounted_ = false;  ///< the server has said how many there are
     mutable std::vector<Place> rows_;
     mutable std::vector<int> placeholders_;
-    bool isLoadingRange_ = false;  ///< large windows are fetched, since nobody waits for the first rows
-    std::vector<int> wanted_;      ///< the rows that were asked for last, the newest at the end
-    int changes_ = 0;  ///< how many rows were removed; an answer to an earlier request does not fit any more
+    int ranges_ = 0;  ///< how many ranges are being loaded, in large windows, since nobody waits for the first rows
+    std::vector<int> wanted_;  ///< the rows that were asked for last, the newest at the end
+    int changes_ = 0;          ///< how many rows were removed; an answer to an earlier request does not fit any more
 };
 
 }  // namespace Tavu

@@ -364,7 +364,7 @@ void PlayQueueableDataSource::OpenPlayer() {
 // Playlists.
 
 void PlayQueueableDataSource::AddToPlaylist(const QRectF& place) {
-    Begin(QObject::tr("Couldn’t add this item"), [this, place] { return AddToPlaylistAsync(place); });
+    Begin(QObject::tr("Unable to add this item"), [this, place] { return AddToPlaylistAsync(place); });
 }
 
 Async::Task<> PlayQueueableDataSource::AddToPlaylistAsync(QRectF place) {

@@ -46,14 +46,10 @@ QString MyTavuFlyoutDataSource::EmailAddress() const { return tr("Email: %1").ar
 
 bool MyTavuFlyoutDataSource::HasEmailAddress() const { return !Account().emailAddress.isEmpty(); }
 
-bool MyTavuFlyoutDataSource::CanSignInAutomatically() const {
-    return IsProtectedPreferenceEnabled() || !Account().IsPinProtected();
-}
-
 bool MyTavuFlyoutDataSource::MyTavuAutomaticSignIn() const { return Preferences::Current()->MyTavuAutomaticSignIn(); }
 
 void MyTavuFlyoutDataSource::SetMyTavuAutomaticSignIn(bool isAutomatic) {
-    if (CanSignInAutomatically()) Preferences::Current()->MyTavuAutomaticSignIn.Set(isAutomatic);
+    if (IsProtectedPreferenceEnabled()) Preferences::Current()->MyTavuAutomaticSignIn.Set(isAutomatic);
     OnPropertiesChanged();  // also after a refusal, to reset the switch
 }
 

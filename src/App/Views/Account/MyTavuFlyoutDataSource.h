@@ -19,7 +19,6 @@ class MyTavuFlyoutDataSource : public Tavu::SettingsFlyoutDataSourceBase {  // f
     Q_PROPERTY(QString username READ Username NOTIFY propertiesChanged)
     Q_PROPERTY(QString emailAddress READ EmailAddress NOTIFY propertiesChanged)
     Q_PROPERTY(bool hasEmailAddress READ HasEmailAddress NOTIFY propertiesChanged)
-    Q_PROPERTY(bool canSignInAutomatically READ CanSignInAutomatically NOTIFY propertiesChanged)
     Q_PROPERTY(
         bool myTavuAutomaticSignIn READ MyTavuAutomaticSignIn WRITE SetMyTavuAutomaticSignIn NOTIFY propertiesChanged)
     Q_PROPERTY(QString storePage READ StorePage CONSTANT)
@@ -43,8 +42,6 @@ public:
     QString EmailAddress() const;
     bool HasEmailAddress() const;  ///< children of a home may have none
 
-    /// Restricted users can't give up their PIN. Without one there is only a question to skip.
-    bool CanSignInAutomatically() const;
     bool MyTavuAutomaticSignIn() const;
     void SetMyTavuAutomaticSignIn(bool isAutomatic);
 

@@ -90,7 +90,7 @@ PreferencesContent {
         }
         Setting {
             width: parent.width
-            visible: content.account.canSignInAutomatically
+            visible: content.account.isProtectedPreferenceEnabled
             title: qsTr("Sign in automatically")
             hint: qsTr("Start without asking for the PIN.")
 

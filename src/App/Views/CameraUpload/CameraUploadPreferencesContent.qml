@@ -55,7 +55,7 @@ PreferencesContent {
         }
         Line {
             text: content.isMine && !content.upload.isProgressVisible && !content.upload.hasServersAvailable
-                ? qsTr("No server that accepts photos is available right now.")
+                ? qsTr("None of your servers that accept photos is available right now.")
                 : ""
         }
         Line { text: content.isMine ? content.upload.obsoleteServerText : "" }

@@ -34,7 +34,7 @@ bool WatchedStatusDataSource::CanMark(bool isWatched) const {
            });
 }
 
-Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItemsAsync() {
+Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItemsAsync(std::stop_token token) {
     if (!item_->IsDirectory()) co_return {item_};
     if (!directoryContainer_) co_return {};
     const Items children = directoryContainer_->Children();
@@ -43,10 +43,10 @@ Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItem
     // The children of a show are seasons, so their episodes have to be loaded.
     const auto all = std::ranges::find_if(children, [](const auto& child) { return child->IsAllLeavesItem(); });
     const auto client = TavuClient::FromItem(*item_);
-    if (all != children.end()) co_return (co_await client->GetContainerAsync((*all)->Address()))->Children();
+    if (all != children.end()) co_return (co_await client->GetContainerAsync((*all)->Address(), token))->Children();
     Items episodes;
     for (const auto& season : children) {
-        const auto container = co_await client->GetContainerAsync(season->Address());
+        const auto container = co_await client->GetContainerAsync(season->Address(), token);
         std::ranges::copy(container->Children(), std::back_inserter(episodes));
     }
     co_return episodes;
@@ -54,19 +54,23 @@ Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItem
 
 Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
     const auto now = [] { return Async::Clock::Current().Uptime(); };
-    if (markedAt_ && now() - *markedAt_ < longestSecondClick) co_return;
+    if (lastCommand_ && now() - *lastCommand_ < longestSecondClick) co_return;
     if (marking_) {  // the server would count each request as a viewing
         if (*marking_ != isWatched) run_.End();
         co_return;
     }
     marking_ = isWatched;
     const std::stop_token run = run_.Begin();
-    const auto end = qScopeGuard([this, now] {
+    const auto rememberTime = [this, now] {
+        if (item_->IsDirectory()) lastCommand_ = now();
+    };
+    rememberTime();
+    const auto end = qScopeGuard([this, rememberTime] {
         marking_.reset();
-        if (item_->IsDirectory()) markedAt_ = now();
+        rememberTime();
     });
     const UserSession user;
-    co_await SetItemsWatchedAsync(co_await GetLeafItemsAsync(), isWatched, user, run);
+    co_await SetItemsWatchedAsync(co_await GetLeafItemsAsync(run), isWatched, user, run);
     OnPropertiesChanged();
 }
 

@@ -19,23 +19,24 @@ public:
     /// Whether anything is left to mark. A partly watched show or season can be marked either way.
     bool CanMark(bool isWatched) const;
     /// Marks the item or its episodes, except those that are marked already. While another call is running, the
-    /// opposite command stops that, and the same one does nothing. Nor does any for a moment after a show or season was
-    /// marked: the opposite command has taken the place of the first one by then, and a second click would forget which
-    /// episodes the user had seen. Fails with a `TavuException`; episodes that were marked before the failure stay
-    /// marked.
+    /// opposite command stops that, and the same one does nothing. For a show or season, no command does anything for a
+    /// moment after the first one has begun or ended: the opposite command may have taken its place by then, and a
+    /// second click would forget which episodes the user had seen. Fails with a `TavuException`; episodes that were
+    /// marked before the failure stay marked.
     Async::Task<> MarkWatchedAsync(bool isWatched);
 
 private:
     using Items = TavuNet::TavuContainer::Items;
 
     /// The film, or the episodes of a show or season; empty before its children are loaded.
-    Async::Task<Items> GetLeafItemsAsync();
+    Async::Task<Items> GetLeafItemsAsync(std::stop_token token);
 
     Item item_;
     Container directoryContainer_;
     std::optional<bool> marking_;  ///< the command that is running
     Async::Latest run_{Token()};
-    std::optional<std::chrono::milliseconds> markedAt_;  ///< by the clock's `Uptime`; none for a single film or episode
+    /// When a command has begun or ended, by the clock's `Uptime`; none for a single film or episode.
+    std::optional<std::chrono::milliseconds> lastCommand_;
 };
 
 }  // namespace Tavu

@@ -93,17 +93,15 @@ ItemRow {
         Component.onDestruction: drop()
 
         Icon { anchors.centerIn: parent; glyph: "grip-vertical"; size: 18; color: Theme.textFaint }
-        // Scrolls the list while the pointer is at its upper or lower edge, faster and faster: some lists are long.
+        // Scrolls the list while the pointer is at its upper or lower edge.
         Timer {
-            property int stay              // how often it has scrolled without a pause
             interval: 16
             repeat: true
             running: handle.pressed
             onTriggered: {
                 const scroller = line.lines.scroller
                 const way = handle.pointer < line.height ? -8 : handle.pointer > scroller.height - line.height ? 8 : 0
-                stay = way ? stay + 1 : 0
-                if (way) scroller.scrollBy(way * (1 + (stay / 60) ** 2), false)
+                if (way) scroller.scrollBy(way, false)
                 handle.follow()                        // also when the wheel has turned
             }
         }

@@ -248,7 +248,7 @@ void PlayQueuePageDataSource::Drop(Row* row) {
         QList<int> order;
         for (const auto& each : Items()) order << each->PlayQueueOrPlaylistItemId();
         Begin("moving play queue item",
-              IsPlaylist() ? tr("Couldn’t change the order") : tr("Error modifying Play Queue"),
+              IsPlaylist() ? tr("Unable to change the order") : tr("Error modifying Play Queue"),
               [=, this] { return EditAsync([=, this](Queue queue) { return PlaceAsync(queue, id, order); }, id); });
     }
     if (--pendingChanges_ == 0) Show(queue_);
@@ -293,7 +293,7 @@ void PlayQueuePageDataSource::Delete(Row* row) {
     const int id = row->PlayQueueOrPlaylistItemId();
     Items().Remove(row->Number());
     Renumber();
-    Begin("deleting play queue item", tr("Couldn’t remove this item"), [=, this] { return RemoveAsync(id); });
+    Begin("deleting play queue item", tr("Unable to remove this item"), [=, this] { return RemoveAsync(id); });
 }
 
 /// The keyboard focus has moved on to the next row. When the removal fails, `returned` brings it back, so that another
@@ -325,7 +325,7 @@ void PlayQueuePageDataSource::PlayRelatedNext(Row* row, int list) {
     if (!IsListed(row)) return;
     const Item song = row->Item();
     const QString key = GetPlayableDirectories(*song).at(std::size_t(list)).Key();
-    Begin("adding related music", tr("Couldn’t add this item"),
+    Begin("adding related music", tr("Unable to add this item"),
           [=, this] { return EditAsync([=, this](Queue queue) { return AddNextAsync(queue, song, key); }); });
 }
 
@@ -355,7 +355,7 @@ Async::Task<Queue> PlayQueuePageDataSource::ShuffleAsync(Queue queue) {
 
 void PlayQueuePageDataSource::DeletePlaylist() {
     if (IsPlaylist())
-        Begin("deleting playlist", tr("Couldn’t delete the playlist"), [this] { return DeletePlaylistAsync(); });
+        Begin("deleting playlist", tr("Unable to delete the playlist"), [this] { return DeletePlaylistAsync(); });
 }
 
 Async::Task<> PlayQueuePageDataSource::DeletePlaylistAsync() {

@@ -57,7 +57,7 @@ Async::Task<> TellOfFailureAsync(std::shared_ptr<PlaylistAddition> addition, Asy
     if (!addition->IsBusy()) co_return;
     co_await addition->WaitAsync();
     if (!addition->ErrorText().isEmpty() && !user.IsOver())
-        co_await ShowSimpleDialogAsync(QObject::tr("Couldn’t add this item"), addition->ErrorText());
+        co_await ShowSimpleDialogAsync(QObject::tr("Unable to add this item"), addition->ErrorText());
 }
 
 }  // namespace

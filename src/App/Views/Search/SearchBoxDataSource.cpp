@@ -40,34 +40,28 @@ SearchBoxDataSource::SearchBoxDataSource() {
 }
 
 void SearchBoxDataSource::Edit(const QString& text) {
-    if (text == text_ && Panel()) return;
     SetText(text);
     if (HasQuickSearch() && !IsNarrow()) LogExceptionIfFaulted(SearchSoonAsync(typing_.Begin()));
 }
 
 Async::Task<> SearchBoxDataSource::SearchSoonAsync(std::stop_token typing) {
     co_await Async::Clock::Current().DelayAsync(pauseInTyping, typing);
-    HandleSearchRequest(Keyboard::InBox);
+    HandleSearchRequest(text_, Keyboard::InBox);
 }
 
-void SearchBoxDataSource::Submit() { Search(IsNarrow() ? Keyboard::InResults : Keyboard::InBox); }
+void SearchBoxDataSource::Submit() { Search(text_, IsNarrow() ? Keyboard::InResults : Keyboard::InBox); }
 
-void SearchBoxDataSource::Search(const QString& text) {
-    SetText(text);
-    Search(Keyboard::InResults);
-}
-
-void SearchBoxDataSource::Search(Keyboard keyboard) {
+void SearchBoxDataSource::Search(const QString& text, Keyboard keyboard) {
     typing_.End();
-    if (HasQuickSearch()) return HandleSearchRequest(keyboard);
-    if (text_.trimmed().isEmpty()) return;
-    SearchResultsPage::Show(text_);
+    if (HasQuickSearch()) return HandleSearchRequest(text, keyboard);
+    if (text.trimmed().isEmpty()) return;
+    SearchResultsPage::Show(text);
     emit searched();
 }
 
-void SearchBoxDataSource::HandleSearchRequest(Keyboard keyboard) {
-    Log("TavuShell").Info("Handling a search request - [{0}]", text_);
-    const QString query = text_.trimmed();  // phone keyboards add a space, and servers don't ignore it
+void SearchBoxDataSource::HandleSearchRequest(const QString& text, Keyboard keyboard) {
+    Log("TavuShell").Info("Handling a search request - [{0}]", text);
+    const QString query = text.trimmed();  // phone keyboards add a space, and servers don't ignore it
     if (query.isEmpty()) return FlyoutContainer::CloseFlyouts();
     const bool keepFocus = keyboard == Keyboard::InBox;
     quickSearch_->SetHeader(keepFocus ? QString() : query);

@@ -30,8 +30,9 @@ public:
     /// Moves the focus to the results; false when none are shown.
     Q_INVOKABLE bool EnterResults();
 
-    /// Searches for a text that comes from a page, such as an actor's name. The results take the focus.
-    void Search(const QString& text);
+    /// Searches for a text that comes from a page, such as an actor's name. The results take the focus, and the box
+    /// keeps what the user has typed.
+    void Search(const QString& text) { Search(text, Keyboard::InResults); }
 
 signals:
     void textChanged();
@@ -43,8 +44,8 @@ private:
 
     void SetText(const QString& text) { SetProperty(text_, text, &SearchBoxDataSource::textChanged); }
     Async::Task<> SearchSoonAsync(std::stop_token typing);
-    void Search(Keyboard keyboard);
-    void HandleSearchRequest(Keyboard keyboard);
+    void Search(const QString& text, Keyboard keyboard);
+    void HandleSearchRequest(const QString& text, Keyboard keyboard);
     /// The panel with the results; null while it is closed.
     FlyoutContainer* Panel() const;
 

@@ -340,7 +340,6 @@ void SearchResultsDataSource::AddResults(const std::vector<std::shared_ptr<TavuI
         if (tiles == found.end()) tiles = found.insert(found.end(), {*type, {}});
         tiles->second.push_back(Async::Make<SearchResultsItemDataSource>(item));
     }
-    std::ranges::sort(found, {}, [](const auto& entry) { return entry.first; });  // the first tab is selected
     for (auto& [type, tiles] : found) AddToCategory(type, std::move(tiles));
     RemoveRepeatedCopies();
 }
@@ -357,8 +356,8 @@ void SearchResultsDataSource::RemoveRepeatedCopies() {
     }
 }
 
-/// The first category is selected until there are results for the one that the user has chosen, now or before a
-/// refresh.
+/// The category that gets results first is selected, until there are some for the one that the user has chosen before
+/// a refresh.
 void SearchResultsDataSource::AddToCategory(Type type,
                                             std::vector<std::shared_ptr<SearchResultsItemDataSource>> tiles) {
     const auto place =

@@ -115,8 +115,8 @@ public:
     std::vector<ListModel*> ItemLists() const override;
     /// Null without results.
     SearchCategory* ActiveCategory() const { return activeCategory_.get(); }
-    /// The user is looking at the results in the active category, so no other one is selected when it gets results.
-    Q_INVOKABLE void StayInCategory();
+    /// The user has opened a result in the active category, so no other one is selected when it gets results.
+    void StayInCategory();
     const QString& QueryText() const { return queryText_; }
     /// Explains why there are no results; empty when there are any, and while searching.
     const QString& StatusText() const { return statusText_; }

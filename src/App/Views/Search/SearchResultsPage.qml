@@ -47,7 +47,6 @@ FocusScope {
         onItemClicked: item => results.page.Open(item)
         onPlayRequested: item => results.page.Play(item)
         onCategoryChanged: jumpTo(first)
-        onContentYChanged: if (contentY > first) results.dataSource.StayInCategory()
 
         LoadingShapes { view: grid; isLoading: results.isBusy && !grid.category }
     }

@@ -95,12 +95,9 @@ ApplicationWindow {
 
         Loader {
             readonly property int news: window.toast.messages.count
-            // Above the buttons at the bottom of the page, but not over those of a dialog.
-            anchors {
-                fill: parent
-                bottomMargin: (window.dialogs.current ? 0 : window.root?.footHeight ?? 0) + Theme.s5
-            }
-            visible: !window.isCovered
+            // Above the buttons at the bottom of the page.
+            anchors { fill: parent; bottomMargin: (window.root?.footHeight ?? 0) + Theme.s5 }
+            visible: !window.isCovered && !window.dialogs.current      // they could cover the buttons of a question
             enabled: news > 0
             containmentMask: item
             onNewsChanged: if (news && !item) setSource("../../Popups/ToastLayer.qml", { toast: window.toast })

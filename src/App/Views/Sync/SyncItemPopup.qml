@@ -58,13 +58,13 @@ PopupFrame {
         Toggle { checked: frame.item.unwatched; onToggled: frame.item.unwatched = checked }
     }
     Line {
-        title: qsTr("Limit the number")
+        title: qsTr("Limit")
         visible: frame.item.isLimitVisible
 
         Toggle { checked: frame.item.isLimitingEnabled; onToggled: frame.item.isLimitingEnabled = checked }
     }
     Line {
-        title: qsTr("At most")
+        title: qsTr("Limit to")
         visible: frame.item.isLimitVisible
         enabled: frame.item.isLimitingEnabled
 

@@ -50,7 +50,7 @@ SyncPreferencesFlyoutDataSource::SyncPreferencesFlyoutDataSource()
         .ShowWhile(&IsInDataFolder);
     chosenFolder_ = &AddChange(tr("Custom location"), tr("Move back"), &Section::ResetAsync);
     chosenFolder_->ShowWhile([] { return !IsInDataFolder(); });
-    AddChange(tr("Delete all synced media"), tr("Delete"), &Section::DeleteAllAsync).ShowWhile(&CanDeleteAllContent);
+    AddChange(tr("Delete all synced content"), tr("Delete"), &Section::DeleteAllAsync).ShowWhile(&CanDeleteAllContent);
 
     AddHeading(tr("Sync automatically"));
     Add(tr("When new items are ready"), preferences.SyncWhenItemsReadyOnServer);

@@ -166,7 +166,7 @@ void VideoPlayerPageDataSource::InitializeFromNavigationParameter(const Navigati
     isCopyDamaged = false;
     if (const auto* single = std::any_cast<VideoPageSingleItemNavigationParams>(&parameter)) Initialize(*single);
     else if (const auto* queue = std::any_cast<PlayQueuePageNavigationParams>(&parameter)) Initialize(*queue);
-    else throw TavuException(tr("Nothing to play"));
+    else throw TavuException(tr("There is nothing to play"));
 }
 
 void VideoPlayerPageDataSource::Initialize(const VideoPageSingleItemNavigationParams& parameter) {

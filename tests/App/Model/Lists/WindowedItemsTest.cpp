@@ -74,6 +74,22 @@ TEST_F(WindowedItemsTest, ForgetsWhatPeopleScrolledPast) {
     EXPECT_LE(RequestedWindows().size(), 4u);
 }
 
+TEST_F(WindowedItemsTest, LeavesARequestThatHangsWhenPeopleScrollOn) {
+    Async::ManualClock clock;
+    const auto items = Make();
+    Await(items->LoadMoreItemsAsync());
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Look(*items, 1'000);
+    ASSERT_TRUE(Eventually([&] { return RequestedWindows().size() == 2; }));
+    server.EndDisturbances();
+    Look(*items, 3'000);
+    clock.Advance(std::chrono::seconds(1));
+    EXPECT_TRUE(Eventually([&] { return FilmAt(*items, 3'019) > 0; }));
+    EXPECT_EQ(errors, 0);
+    EXPECT_EQ(FilmAt(*items, 1'000), 0);
+    server.Release();
+}
+
 TEST_F(WindowedItemsTest, GoesOnAfterAFailure) {
     const auto items = Make();
     Await(items->LoadMoreItemsAsync());

@@ -125,7 +125,7 @@ TEST_F(CameraUploadSettings, SayThatTheUserMayUploadNowhere) {
     for (const auto& server : Manager().NonSharedServers()) server->capabilities = {};
     Manager().Publish();
     EXPECT_FALSE(Open().IsToggleAvailable());
-    EXPECT_TRUE(Shows("No server that accepts photos is available right now."));
+    EXPECT_TRUE(Shows("None of your servers that accept photos is available right now."));
 }
 
 TEST_F(CameraUploadSettings, UseTheLibraryThatIsThereAlready) {

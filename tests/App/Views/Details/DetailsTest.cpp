@@ -631,14 +631,33 @@ TEST_F(DetailsTest, MarksASeasonOnceForTwoPresses) {
 TEST_F(DetailsTest, StopsMarkingASeasonWhenTheUserWantsTheOpposite) {
     const auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
     auto& status = Open<SeasonPage>(show.DataSource().Items()[1]->Item()).DataSource().WatchedStatus();
+    program->clock.Stop();
     server.Disturb("/:/scrobble", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     const auto marking = status.MarkWatchedAsync(true);
     ASSERT_TRUE(Eventually([&] { return server.Log("/:/scrobble").size() == 4; }));
+    Await(status.MarkWatchedAsync(false));
+    EXPECT_FALSE(marking.IsDone()) << "a second click, which was meant for the same button";
+    program->clock.Advance(std::chrono::seconds(2));
     Await(status.MarkWatchedAsync(false));
     server.EndDisturbances();
     server.Release();
     EXPECT_THROW(Await(marking), Async::OperationCanceled);
     EXPECT_EQ(server.Log("/:/scrobble").size(), 4) << "of five episodes";
+    EXPECT_TRUE(server.Log("/:/unscrobble").empty());
+}
+
+TEST_F(DetailsTest, MarksNothingWhenStoppedBeforeTheEpisodesAreKnown) {
+    auto& status = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry")).DataSource().WatchedStatus();
+    program->clock.Stop();
+    server.ClearLog();
+    server.Disturb("/library/metadata/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto marking = status.MarkWatchedAsync(false);
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/library/metadata/**").empty(); }));
+    program->clock.Advance(std::chrono::seconds(2));
+    Await(status.MarkWatchedAsync(true));
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_THROW(Await(marking), Async::OperationCanceled);
     EXPECT_TRUE(server.Log("/:/unscrobble").empty());
 }
 

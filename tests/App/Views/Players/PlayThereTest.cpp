@@ -654,7 +654,7 @@ TEST_F(PlayThereTest, NothingIsTakenOutOfSomebodyElsesQueueAfterARestart) {
     GiveToSomebodyElse(*data.CurrentQueue(), MediaType::Music);
     program->clock.Advance(2s);
     data.Delete(data.Items()[2].get());
-    EXPECT_TRUE(Shows("Couldn’t remove this item"));
+    EXPECT_TRUE(Shows("Unable to remove this item"));
     EXPECT_TRUE(attic.Log("DELETE /playQueues/**").empty());
 }
 

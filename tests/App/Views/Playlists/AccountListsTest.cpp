@@ -152,6 +152,22 @@ TEST_F(AccountListsTest, NeedNoMediaServer) {
     }));
 }
 
+TEST_F(AccountListsTest, OpenBesideANeighboursServer) {
+    StandIn::MediaServer neighbour{{.address = "127.0.0.4"}, {.name = "Cabin"}};
+    for (const auto& each : Manager().AllServers()) Manager().RemoveServer(each);
+    Await(OpenServerAsync(neighbour.Url().toString(), {}));
+    ASSERT_EQ(Manager().PrimaryServerId(), neighbour.Identifier());
+    ASSERT_TRUE(Shows("Continue watching"));
+    Press("Watch Later");
+    Press("Trailer");
+    ASSERT_TRUE(Eventually([] {
+        const auto* clip = dynamic_cast<const MoviePage*>(PageNavigation::Current());
+        return clip && clip->DataSource().IsDataLoaded();
+    }));
+    Press("Play");
+    EXPECT_TRUE(Shows("Pause"));
+}
+
 TEST_F(AccountListsTest, LoseWhatIsDeletedOnItsPage) {
     Open(NavigationPage::WatchLaterPage);
     // Another device has taken it off the list meanwhile.
@@ -193,6 +209,9 @@ TEST_F(AccountListsTest, GetAFilmOnceAndSaySo) {
         EXPECT_TRUE(Shows("Added to Watch Later"));
     }
     EXPECT_EQ(account.Log("POST /tms/playlists/queue/items").size(), 1);
+    const QString title = dynamic_cast<MoviePage&>(*PageNavigation::Current()).DataSource().Item()->GetTitle();
+    Open(NavigationPage::WatchLaterPage);
+    EXPECT_TRUE(Shows(title));
 }
 
 TEST_F(AccountListsTest, GetNoFilmFromAChildNorWithoutAnAccount) {

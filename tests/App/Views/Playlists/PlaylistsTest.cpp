@@ -197,7 +197,7 @@ TEST_F(PlaylistsTest, NobodyHasToWaitForASlowServer) {
     album.GoHome();
     ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
     server.Release();
-    EXPECT_TRUE(Shows("Couldn’t add this item"));
+    EXPECT_TRUE(Shows("Unable to add this item"));
     Press("OK");
     Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
     server.Disturb("/playlists/all", [](HttpAnswer& answer) { answer.status = 500; });

@@ -238,6 +238,14 @@ TEST_F(QuickSearchTest, OpensAgainForTheSameText) {
     EXPECT_FALSE(Panel()) << "closed by the user, who has typed nothing since";
 }
 
+TEST_F(QuickSearchTest, LeavesTheBoxToTheUserWhenAPageSearches) {
+    emit Page().Chrome().searchRequested("Ember");
+    ASSERT_TRUE(Eventually([&] { return FindResult("Ember & Tide") != nullptr; }));
+    EXPECT_TRUE(Shows("Ember")) << "the heading of the panel";
+    emit Page().Chrome().searchBoxRequested();
+    EXPECT_EQ(Window().activeFocusItem()->property("text"), "");
+}
+
 TEST_F(QuickSearchTest, TheKeyForBackWorksInTheBox) {
     SearchResultsPage::Show("ember");
     ASSERT_TRUE(Shows("Results for “ember”"));

@@ -234,10 +234,10 @@ TEST_F(SearchResultsTest, StayInTheTabThatCameFirst) {
     attic.Disturb("/slow", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     SearchResultsPage::Show("rain");
     ASSERT_TRUE(Eventually([&] { return Page() && Tabs() == "Albums (1), Tracks (1)"; }));
-    EXPECT_EQ(Data().ActiveCategory()->Description(), "Albums (1)");
+    EXPECT_EQ(Data().ActiveCategory()->Description(), "Tracks (1)");
     attic.Release();
     ASSERT_TRUE(Eventually([&] { return Tabs() == "Movies (1), Albums (1), Tracks (1)"; }));
-    EXPECT_EQ(Data().ActiveCategory()->Description(), "Albums (1)");
+    EXPECT_EQ(Data().ActiveCategory()->Description(), "Tracks (1)");
 }
 
 TEST_F(SearchResultsTest, GoOnToComeWhileTheUserLooksAtOne) {

@@ -187,6 +187,16 @@ TEST_F(MainWindow, LeavesTheWheelToAModalPopup) {
     EXPECT_TRUE(turn()) << "toasts cover no more than they have to";
 }
 
+TEST_F(MainWindow, HidesToastsDuringAQuestion) {
+    Tavu::Toast::Show({.content = "News"});
+    ASSERT_TRUE(Shows("News"));
+    const auto answer = Tavu::Dialogs::AskAsync(Tavu::SimpleYesNoDialog("Delete", "Really?"));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("News"); })) << "it could cover the buttons";
+    Press("No");
+    Await(answer);
+    EXPECT_TRUE(Shows("News"));
+}
+
 TEST_F(MainWindow, KeepsAClickOnAToastFromWhatLiesBelow) {
     QQmlComponent component(qmlEngine(&Window()));
     component.setData(R"(

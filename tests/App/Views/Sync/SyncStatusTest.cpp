@@ -277,7 +277,7 @@ TEST_F(SyncStatusTest, DeletesNothingWhileTheAccountServiceIsAway) {
     Press("Sync now");
     ASSERT_TRUE(Shows("Sync complete"));
     Press("Sync settings");
-    ASSERT_TRUE(Shows("Delete all synced media"));
+    ASSERT_TRUE(Shows("Delete all synced content"));
     TakeFinishedPicture("settings-sync");
     account.Disturb("DELETE /devices/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Delete");

@@ -113,10 +113,8 @@ void VideoPreplayFacet::Play() {
     if (!Video().IsPlayable())
         return LogExceptionIfFaulted(ShowSimpleDialogAsync(
             QObject::tr("Media unavailable"), ExplainAbsence(*Item()).explanation, UntilNextPlayRequest()));
-    LogExceptionIfFaulted(PlayMediaAsync(page_, {.container = Video().Container(),
-                                                 .selectedItem = Item(),
-                                                 .origin = origin,
-                                                 .continuous = Item()->IsEpisodeItem()}));
+    LogExceptionIfFaulted(
+        PlayMediaAsync(page_, {.container = Video().Container(), .selectedItem = Item(), .origin = origin}));
 }
 
 Async::Task<> VideoPreplayFacet::ResumeAsync() {
@@ -124,11 +122,8 @@ Async::Task<> VideoPreplayFacet::ResumeAsync() {
     const auto life = page_.KeepAlive();
     const auto item = Item();
     const auto offset = co_await FindResumeOffsetAsync(item, page_.PageScope().Token());
-    co_await PlayMediaAsync(page_, {.container = Video().Container(),
-                                    .selectedItem = item,
-                                    .origin = origin,
-                                    .offset = offset,
-                                    .continuous = item->IsEpisodeItem()});
+    co_await PlayMediaAsync(
+        page_, {.container = Video().Container(), .selectedItem = item, .origin = origin, .offset = offset});
 }
 
 Async::Task<> VideoPreplayFacet::ForceDirectPlayAsync() {
