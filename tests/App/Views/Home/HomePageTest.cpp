@@ -1,10 +1,13 @@
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Model/Lists/ItemRows.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
 #include <App/Views/Home/MainPage.h>
 #include <App/Views/Library/SectionPage.h>
+#include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Views/Shell/TavuShell.h>
+#include <App/Views/Status/StatusPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Library/ItemActions.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -1002,6 +1005,24 @@ TEST_F(HomePage, NeedsNoAccountWhereThereAreNone) {
     Launch();
     EXPECT_TRUE(Shows("Home"));
     EXPECT_FALSE(IsShown("Sign in"));
+    const auto saysSo = [this] {
+        return Shows("No account service is set up for this installation.") && !IsShown("Sign in");
+    };
+    const auto& home = dynamic_cast<PageBase&>(*PageNavigation::Current());
+    ASSERT_TRUE(Await(NavigationHelper::NavigateSafelyAsync<StatusPage>(home, StatusPivot::Sync)));
+    for (const char* pane : {"Sync", "Camera upload", "Friends"}) {
+        Press(pane);
+        EXPECT_TRUE(saysSo()) << pane;
+        TakePicture(Window(), QStringLiteral("status-without-accounts-%1").arg(pane));
+    }
+    for (const auto section : {PreferencesPageSection::MyTavu, PreferencesPageSection::CameraUpload}) {
+        Interface().ShowPreferences(section);
+        ASSERT_TRUE(Eventually([&] {
+            const auto* panel = PreferencesPageDataSource::Shown();
+            return panel && panel->Selected()->Section() == section;
+        }));
+        EXPECT_TRUE(saysSo()) << "in the settings";
+    }
 }
 
 TEST_F(HomePage, LoadsWhatItMissedWhileTheUserWasElsewhere) {
