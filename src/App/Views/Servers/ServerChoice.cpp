@@ -9,6 +9,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
+#include <App/Views/Account/SigningIn.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -150,9 +151,9 @@ QString ServerChoice::ExplainFailure(const TavuServer& server) const {
     if (const QString reason = row ? row->UnavailabilityReason() : QString(); !reason.isEmpty())
         return tr("Can’t use %1. %2.").arg(row->Name(), reason);
     if (IsClosedByUser(server)) return tr("%1 has no secure connection").arg(server.name);
-    return (HasRefused(server) ? tr("%1 refused access. Sign in with the account that owns this server.")
-                               : tr("Can’t reach %1"))
-        .arg(server.name);
+    if (!HasRefused(server)) return tr("Can’t reach %1").arg(server.name);
+    return tr("%1 refused access.").arg(server.name) + ' ' +
+           SigningIn::Explain(tr("Sign in with the account that owns this server."));
 }
 
 bool ServerChoice::IsServerMissing() const {
@@ -226,8 +227,6 @@ Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
 }
 
 Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
-    if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection))
-        co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
     // The server may have come back since its last test. Where a relay or the user's consent is missing, a test does
     // not help.
     if (!server->IsAvailable() && !IsNewRelayConnectionRequiredFor(*server) && !IsClosedByUser(*server))
@@ -259,6 +258,13 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
             Toast::Show({.content = distance});
         co_return manager_.DeclineInsecureServer(server->id);
     }
+    co_await UseServerAsync(server, selection);
+}
+
+/// Whether the server has an owner is known only now that it can be used.
+Async::Task<> ServerChoice::UseServerAsync(Server server, std::stop_token selection) {
+    if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection))
+        co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
     if (!manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection"))
         Toast::Show({.type = MessageType::Error, .content = ExplainFailure(*server)});
 }
@@ -280,11 +286,7 @@ Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToIn
     if (manager_.CanBePrimaryServer(*server)) {
         restored->dismiss();
         if (isForAll) Preferences::Current()->AllowInsecureConnections.Set(setting);
-        // Whether it has an owner could not be seen before.
-        if (co_await CanClaimServerAsync(server, selection))
-            co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
-        manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
-        co_return;
+        co_return co_await UseServerAsync(server, selection);
     }
     const QString failure = ExplainFailure(*server);
     restored.reset();
