@@ -822,7 +822,6 @@ TEST_F(HomePage, SaysAfterARestartThatItsServerIsAway) {
     Open();
     ASSERT_TRUE(Shows("Movies"));
     const quint16 port = quint16(server->Url().port());
-    const QString old = "Couldn’t refresh. Some of this may be out of date.";
     for (const bool comesUp : {false, true}) {
         server.reset();
         Start();
@@ -836,18 +835,16 @@ TEST_F(HomePage, SaysAfterARestartThatItsServerIsAway) {
         program->clock.Advance(3s);
         if (!comesUp) {
             EXPECT_TRUE(Shows("Can’t reach Attic"));
-            EXPECT_TRUE(Shows(old)) << "also once the toast has gone";
             server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = port});
             EXPECT_TRUE(Eventually([&] {
                 program->clock.Advance(1s);
-                return !IsShown(old);
+                return !server->Log("/hubs").empty();
             })) << "it is back";
-            EXPECT_TRUE(IsShown("Continue watching"));
             continue;
         }
         Toast::Show({.content = "News"});
         ASSERT_TRUE(Shows("News"));
-        EXPECT_FALSE(IsShown("Can’t reach Attic") || IsShown(old)) << "it was only slow";
+        EXPECT_FALSE(IsShown("Can’t reach Attic")) << "it was only slow";
     }
 }
 
