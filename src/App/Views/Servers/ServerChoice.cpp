@@ -7,7 +7,6 @@
 #include <App/Binding/ProgressBarScope.h>
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Popups/Dialogs.h>
-#include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Account/SigningIn.h>
 #include <Foundation/Events/EventManager.h>
@@ -19,7 +18,6 @@
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/Relays.h>
-#include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -139,8 +137,7 @@ AccountListState ServerChoice::AccountList() const {
 void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) const {
     const Server standIn = manager_.PrimaryServer(), chosen = manager_.ChosenServer();
     if (reason != PrimaryServerChangeReason::Fallback || !IsStandIn() || standIn->IsSelf() || !chosen) return;
-    const auto refusal = std::make_exception_ptr(TavuHttpException(403));
-    const QString cause = chosen->IsSelf() ? ExplainFailure(*chosen) : FailureText(refusal, chosen->name);
+    const QString cause = chosen->IsSelf() ? ExplainFailure(*chosen) : tr("%1 refused access.").arg(chosen->name);
     Toast::Show({.content = HasRefused(*chosen)
                                 ? cause + ' ' + tr("Showing %1.").arg(standIn->name)
                                 : tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn->name)});
