@@ -11,7 +11,9 @@
 #include <QTemporaryDir>
 #include <QThreadPool>
 
+#include <dlfcn.h>
 #include <cstdio>
+#include <cstring>
 
 /// AddressSanitizer cannot check reads in Qt and its libraries, which are built without it. Filling freed memory at
 /// least makes what they read after a free wrong, so that a test can fail.
@@ -19,9 +21,11 @@ extern "C" const char* __asan_default_options() { return "max_free_fill_size=655
 
 /// Stands in for Qt's own function, for all background work of the program. With TAVU_LATE_WORK=20, each piece of work
 /// begins up to 20 ms late, which shows code that relies on its being quick, or done in order.
+/// Qt's own work is not late: it paints large areas with these threads, while the main thread waits.
 void QThreadPool::start(std::function<void()> work, int priority) {
     static const int longest = qEnvironmentVariableIntValue("TAVU_LATE_WORK");
-    if (longest > 0) {
+    Dl_info caller;
+    if (longest > 0 && dladdr(__builtin_return_address(0), &caller) && !std::strstr(caller.dli_fname, "libQt")) {
         work = [work = std::move(work)] {
             QThread::msleep(QRandomGenerator::global()->bounded(longest + 1));
             work();

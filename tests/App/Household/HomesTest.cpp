@@ -600,6 +600,7 @@ TEST_P(Homes, ComeToTheirFilms) {
             hasStoodIn = hasStoodIn || (primary && primary->name == boathouse.Name());
         });
     for (const char* button : home.buttons) Press(button);
+    if (home.trouble == Unclaimed) Press("Remind me later");
     if (home.trouble == BadCertificateOnly || home.trouble == HangsOverHttp) return;
     if (home.trouble == LetsOnlyItsOwnerIn || home.trouble == LetsNobodyIn) {
         if (home.says == closed)

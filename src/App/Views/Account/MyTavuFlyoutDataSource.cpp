@@ -5,7 +5,6 @@
 #include "SignInMyTavuPopup.h"
 
 #include <Foundation/Texts/HelpPages.h>
-#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -33,8 +32,6 @@ void MyTavuFlyoutDataSource::OnPropertiesChanged() {
     const auto before = std::exchange(user_, Account().IsSignedIn() ? Async::Make<UserDataSource>(Account()) : nullptr);
     SettingsFlyoutDataSourceBase::OnPropertiesChanged();
 }
-
-bool MyTavuFlyoutDataSource::CanSignIn() const { return !TavuNet::MyTavuHosts::MyTavuUrl().isEmpty(); }
 
 bool MyTavuFlyoutDataSource::IsInHome() const { return Account().isInHome; }
 

@@ -14,7 +14,6 @@ class MyTavuFlyoutDataSource : public Tavu::SettingsFlyoutDataSourceBase {  // f
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::UserDataSource* user READ User NOTIFY propertiesChanged)
     Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY propertiesChanged)
-    Q_PROPERTY(bool canSignIn READ CanSignIn CONSTANT)
     Q_PROPERTY(bool isInHome READ IsInHome NOTIFY propertiesChanged)
     Q_PROPERTY(QString username READ Username NOTIFY propertiesChanged)
     Q_PROPERTY(QString emailAddress READ EmailAddress NOTIFY propertiesChanged)
@@ -34,8 +33,6 @@ public:
     /// The signed-in user with their picture; null while nobody is signed in.
     UserDataSource* User() const { return user_.get(); }
     bool IsSignedIn() const { return user_ != nullptr; }
-    /// The installation names an account service.
-    bool CanSignIn() const;
     /// The user shares a home with others.
     bool IsInHome() const;
     QString Username() const;

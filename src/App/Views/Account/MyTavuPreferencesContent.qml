@@ -14,9 +14,8 @@ PreferencesContent {
 
         PlainText {
             width: parent.width
-            text: content.account.canSignIn
-                ? qsTr("Sign in to reach your servers from anywhere, and the servers that friends share with you.")
-                                            : qsTr("No account service is set up for this installation.")
+            text: SigningIn.Explain(
+                qsTr("Sign in to reach your servers from anywhere, and the servers that friends share with you."))
             font: Theme.body
             color: Theme.textSoft
             lineHeight: 1.35
@@ -26,7 +25,7 @@ PreferencesContent {
         Flow {
             width: parent.width
             spacing: Theme.s3
-            visible: content.account.canSignIn
+            visible: SigningIn.isPossible
 
             ActionButton { highlighted: true; text: qsTr("Sign in"); onClicked: content.account.SignIn() }
             ActionButton { text: qsTr("Create an account"); onClicked: content.account.CreateAccount() }

@@ -1,6 +1,7 @@
 #include "SplashScreenPage.h"
 
 #include "HomeUserSelection.h"
+#include "SigningIn.h"
 
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
@@ -12,7 +13,6 @@
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Requests/Timeouts.h>
-#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuQueueClient.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/Cancellation.h>
@@ -23,14 +23,8 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-namespace {
-
-bool HasAccountService() { return !MyTavuHosts::MyTavuUrl().isEmpty(); }
-
-}  // namespace
-
 bool SplashScreenPage::IsFirstRunDue() {
-    return HasAccountService() && !TavuServerManager::Current()->MyTavuAccount().IsSignedIn() &&
+    return SigningIn::IsPossible() && !TavuServerManager::Current()->MyTavuAccount().IsSignedIn() &&
            Preferences::Current()->ShowFirstRunWizard();
 }
 
@@ -95,9 +89,9 @@ bool SplashScreenPage::IsShared() const { return share_ && share_->ExitStatus() 
 Async::Task<bool> SplashScreenPage::MayShareAsync() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     const bool isAllowed = !account.IsSignedIn() || !(account.isLocked || account.isRestricted);
-    if (HasAccountService() && isAllowed) co_return true;
+    if (SigningIn::IsPossible() && isAllowed) co_return true;
     const QString reason =
-        !HasAccountService() ? tr("This needs an account, but no account service is set up for this installation.")
+        !SigningIn::IsPossible() ? tr("This needs an account, but no account service is set up for this installation.")
         : account.isLocked
             ? tr("The Tavu app must be running and unlocked in order to add videos to the watch later queue.")
             : tr("Please sign in on the Tavu app with a full user account before sharing.");

@@ -1,7 +1,6 @@
 #include "UsersDataSource.h"
 
 #include <App/Pictures/Avatar.h>
-#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
@@ -114,8 +113,6 @@ UserDataSource* UsersDataSource::ActiveUser() const {
 }
 
 bool UsersDataSource::IsSignedIn() const { return manager_.MyTavuAccount().IsSignedIn(); }
-
-bool UsersDataSource::CanSignIn() const { return !MyTavuHosts::MyTavuUrl().isEmpty(); }
 
 bool UsersDataSource::IsInHome() const { return IsSignedIn() && manager_.MyTavuAccount().isInHome; }
 

@@ -46,7 +46,6 @@ class UsersDataSource : public BindableBase {
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::UserDataSource* activeUser READ ActiveUser NOTIFY activeUserChanged)
     Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY activeUserChanged)
-    Q_PROPERTY(bool canSignIn READ CanSignIn CONSTANT)
     Q_PROPERTY(bool isInHome READ IsInHome NOTIFY activeUserChanged)
 
 public:
@@ -71,8 +70,6 @@ public:
     /// Null when the signed-in user is not in the list.
     UserDataSource* ActiveUser() const;
     bool IsSignedIn() const;
-    /// The installation names an account service.
-    bool CanSignIn() const;
     bool IsInHome() const;
 
 signals:

@@ -31,12 +31,12 @@ PreferencesContent {
         Line {
             bottomPadding: Theme.s4
             text: content.upload.isSignedIn ? ""
-                : qsTr("Sign in to upload new photos and videos to your own server.")
+                : SigningIn.Explain(qsTr("Sign in to upload new photos and videos to your own server."))
         }
         ActionButton {
             highlighted: true
             text: qsTr("Sign in")
-            visible: !content.upload.isSignedIn
+            visible: !content.upload.isSignedIn && SigningIn.isPossible
             onClicked: content.upload.SignIn()
         }
         Line {

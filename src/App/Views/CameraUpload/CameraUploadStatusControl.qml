@@ -99,13 +99,14 @@ FocusScope {
              : pane.dataSource.isOwnedByDifferentUser ? qsTr("Camera upload is on")
              : !pane.dataSource.isEnabled ? qsTr("Camera upload is off")
              : pane.dataSource.uploadStatus
-        text: !pane.dataSource.isSignedIn ? qsTr("Sign in to upload new photos and videos to your own server.")
+        text: !pane.dataSource.isSignedIn
+                ? SigningIn.Explain(qsTr("Sign in to upload new photos and videos to your own server."))
             : !pane.dataSource.isEnabled
                 ? pane.dataSource.absenceText ||
                   qsTr("Turn it on to upload new photos and videos from the “Camera” folder in " +
                        "Pictures automatically.")
             : pane.dataSource.description
-        action: !pane.dataSource.isSignedIn ? qsTr("Sign in")
+        action: !pane.dataSource.isSignedIn ? (SigningIn.isPossible ? qsTr("Sign in") : "")
               : !pane.dataSource.isEnabled && !pane.dataSource.isOwnedByDifferentUser ? qsTr("Set up")
               : ""
         onActionRequested: pane.dataSource.isSignedIn ? pane.dataSource.ShowSettings() : pane.dataSource.SignIn()

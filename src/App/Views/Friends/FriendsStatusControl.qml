@@ -50,7 +50,8 @@ FocusScope {
         glyph: pane.dataSource.hasLoadFailed && pane.dataSource.isSignedIn ? "exclamation-triangle" : "people"
         title: !pane.dataSource.isSignedIn ? qsTr("You’re not signed in")
              : pane.dataSource.hasLoadFailed ? qsTr("Can’t load your friends") : qsTr("No friends yet")
-        text: !pane.dataSource.isSignedIn ? qsTr("Sign in to see your friends and what they recommend.")
+        text: !pane.dataSource.isSignedIn
+                ? SigningIn.Explain(qsTr("Sign in to see your friends and what they recommend."))
             : pane.dataSource.hasLoadFailed ? qsTr("Check your connection and try again.")
             : qsTr("Invite friends to recommend movies to each other.")
         action: !pane.dataSource.isSignedIn ? "" : pane.dataSource.hasLoadFailed ? qsTr("Retry") : qsTr("Add friend")

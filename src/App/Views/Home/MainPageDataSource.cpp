@@ -4,7 +4,6 @@
 #include <App/Pages/Navigation/PageFocus.h>
 #include <App/Pages/PageBase.h>
 #include <App/Window/StartMarks.h>
-#include <Async/Clock.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -20,8 +19,6 @@
 namespace Tavu {
 
 using namespace TavuNet;
-
-static QString OldRowsText() { return QObject::tr("Couldn’t refresh. Some of this may be out of date."); }
 
 MainPageState MainPageDataSource::SaveState() const {
     State state;
@@ -87,8 +84,9 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         Trace().Failed("getting MainPage hubs");
-        SetModelessMessage(Async::Make<ModelessMessageDataSource>(
-            MessageType::Error, hubs_->IsEmpty() ? tr("Error encountered while retrieving hubs") : OldRowsText()));
+        if (hubs_->IsEmpty())
+            SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Error,
+                                                                      tr("Error encountered while retrieving hubs")));
         RefreshOnReturn();
     }
 }
@@ -127,20 +125,11 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     const auto* manager = TavuServerManager::Current();
     const auto look = [this, manager] {
         const auto server = manager->PrimaryServer();
-        if (!server || !server->IsUnavailable()) return;
-        RefreshOnReturn();
-        LogExceptionIfFaulted(WarnIfAwayAsync(PageScope().Token()));
+        if (server && server->IsUnavailable()) RefreshOnReturn();
     };
     Platform::Listen(manager, &TavuServerManager::activeConnectionStateChanged, PageScope().Context(), look);
     look();
     if (mode == NavigationMode::Back && isStale_) RefreshLater();
-}
-
-Async::Task<> MainPageDataSource::WarnIfAwayAsync(std::stop_token visit) {
-    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(3), visit);  // it may answer in a moment
-    const auto server = TavuServerManager::Current()->PrimaryServer();
-    if (server && server->IsUnavailable() && !IsEmpty() && !modelessMessage_)
-        SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Error, OldRowsText()));
 }
 
 void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))}); }

@@ -70,8 +70,6 @@ private:
     Async::Task<> RefreshAsync(TavuNet::TavuClient::Pointer client, bool onlyTransient, std::stop_token run);
     void Show(const Container& container);
     Async::Task<> ShowUnsentStatesAsync(Container saved);
-    /// Says that the rows may be old when the server stays away. Those of the last run look as if it could be reached.
-    Async::Task<> WarnIfAwayAsync(std::stop_token visit);
     void SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message);
 
     /// Whether the item is in a row of this kind.

@@ -7,8 +7,8 @@
 #include <App/Binding/ProgressBarScope.h>
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Popups/Dialogs.h>
-#include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
+#include <App/Views/Account/SigningIn.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -18,7 +18,6 @@
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/Relays.h>
-#include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -138,8 +137,7 @@ AccountListState ServerChoice::AccountList() const {
 void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) const {
     const Server standIn = manager_.PrimaryServer(), chosen = manager_.ChosenServer();
     if (reason != PrimaryServerChangeReason::Fallback || !IsStandIn() || standIn->IsSelf() || !chosen) return;
-    const auto refusal = std::make_exception_ptr(TavuHttpException(403));
-    const QString cause = chosen->IsSelf() ? ExplainFailure(*chosen) : FailureText(refusal, chosen->name);
+    const QString cause = chosen->IsSelf() ? ExplainFailure(*chosen) : tr("%1 refused access.").arg(chosen->name);
     Toast::Show({.content = HasRefused(*chosen)
                                 ? cause + ' ' + tr("Showing %1.").arg(standIn->name)
                                 : tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn->name)});
@@ -150,9 +148,9 @@ QString ServerChoice::ExplainFailure(const TavuServer& server) const {
     if (const QString reason = row ? row->UnavailabilityReason() : QString(); !reason.isEmpty())
         return tr("Can’t use %1. %2.").arg(row->Name(), reason);
     if (IsClosedByUser(server)) return tr("%1 has no secure connection").arg(server.name);
-    return (HasRefused(server) ? tr("%1 refused access. Sign in with the account that owns this server.")
-                               : tr("Can’t reach %1"))
-        .arg(server.name);
+    if (!HasRefused(server)) return tr("Can’t reach %1").arg(server.name);
+    return tr("%1 refused access.").arg(server.name) + ' ' +
+           SigningIn::Explain(tr("Sign in with the account that owns this server."));
 }
 
 bool ServerChoice::IsServerMissing() const {
@@ -226,8 +224,6 @@ Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
 }
 
 Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
-    if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection))
-        co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
     // The server may have come back since its last test. Where a relay or the user's consent is missing, a test does
     // not help.
     if (!server->IsAvailable() && !IsNewRelayConnectionRequiredFor(*server) && !IsClosedByUser(*server))
@@ -259,6 +255,13 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
             Toast::Show({.content = distance});
         co_return manager_.DeclineInsecureServer(server->id);
     }
+    co_await UseServerAsync(server, selection);
+}
+
+/// Whether the server has an owner is known only now that it can be used.
+Async::Task<> ServerChoice::UseServerAsync(Server server, std::stop_token selection) {
+    if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection))
+        co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
     if (!manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection"))
         Toast::Show({.type = MessageType::Error, .content = ExplainFailure(*server)});
 }
@@ -280,11 +283,7 @@ Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToIn
     if (manager_.CanBePrimaryServer(*server)) {
         restored->dismiss();
         if (isForAll) Preferences::Current()->AllowInsecureConnections.Set(setting);
-        // Whether it has an owner could not be seen before.
-        if (co_await CanClaimServerAsync(server, selection))
-            co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
-        manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
-        co_return;
+        co_return co_await UseServerAsync(server, selection);
     }
     const QString failure = ExplainFailure(*server);
     restored.reset();

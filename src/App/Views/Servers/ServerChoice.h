@@ -86,6 +86,7 @@ private:
     /// Null keeps the present server.
     Async::Task<> TrySetPrimaryServerAsync(Server server);
     Async::Task<> SelectServerAsync(Server server, std::stop_token selection);
+    Async::Task<> UseServerAsync(Server server, std::stop_token selection);
     Async::Task<> OpenInsecurelyAsync(Server server, TavuNet::AutoDowngradeToInsecureConnection setting,
                                       std::stop_token selection);
 

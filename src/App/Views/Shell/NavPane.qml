@@ -220,7 +220,7 @@ Item {
         // button of the server is not meant to be one.
         Item {
             id: foot
-            readonly property bool hasAccount: account.users.isSignedIn || account.users.canSignIn
+            readonly property bool hasAccount: account.users.isSignedIn || SigningIn.isPossible
             readonly property bool isStacked: pane.compact && hasAccount
 
             Layout.fillWidth: true

@@ -209,7 +209,7 @@ FocusScope {
             readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent || isOthersContent ||
                 isDiskMissing
             readonly property string owner: shell.dataSource.refresh.syncOwner
-            readonly property bool canSignIn: shell.dataSource.users.canSignIn && !shell.dataSource.users.isSignedIn
+            readonly property bool canSignIn: SigningIn.isPossible && !shell.dataSource.users.isSignedIn
             // The server that would be shown here if it could be used.
             readonly property TavuServerViewModel server: servers.closedServer ?? servers.awaitedServer ??
                 (isThisDevice ? null : servers.primaryServer)
@@ -239,7 +239,7 @@ FocusScope {
             } : server?.hasRefused ? {
                 glyph: "exclamation-triangle",
                 title: qsTr("%1 refused access").arg(server.name),
-                text: qsTr("Sign in with the account that owns this server."),
+                text: SigningIn.Explain(qsTr("Sign in with the account that owns this server.")),
                 buttons: [signIn ?? refresh, choose]
             } : server ? {
                 glyph: "wifi-off",

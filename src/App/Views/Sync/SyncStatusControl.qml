@@ -59,14 +59,15 @@ FocusScope {
              : !pane.dataSource.isOwnerAccount ? qsTr("Synced by %1").arg(pane.dataSource.syncCurrentUserName)
              : pane.dataSource.hasUnlistedContent ? qsTr("Your sync list is empty")
              : qsTr("Nothing synced yet")
-        text: !pane.dataSource.isSignedIn ? qsTr("Sign in to sync movies, shows, music and photos to this device.")
+        text: !pane.dataSource.isSignedIn
+                ? SigningIn.Explain(qsTr("Sign in to sync movies, shows, music and photos to this device."))
             : !pane.dataSource.isOwnerAccount
                 ? qsTr("Once %1 has deleted the synced media on this device, you can sync your own.")
                       .arg(pane.dataSource.syncCurrentUserName)
             : pane.dataSource.hasUnlistedContent
                 ? qsTr("The media synced before stays on this device until you sync something else or delete it in the sync settings.")
             : qsTr("Choose “Sync” on a movie, season or album to watch or listen offline.")
-        action: pane.dataSource.isSignedIn ? "" : qsTr("Sign in")
+        action: pane.dataSource.isSignedIn || !SigningIn.isPossible ? "" : qsTr("Sign in")
         onActionRequested: pane.dataSource.SignIn()
     }
 }

@@ -165,8 +165,9 @@ TEST_F(HomeUsers, BeginAtTheirShelvesWithTheKeyboard) {
     ASSERT_TRUE(Shows("Continue watching"));
     Press("Jane");
     ASSERT_TRUE(Shows("Who’s watching?"));
+    service.Disturb("POST /api/home/users/*/switch", [](HttpAnswer& answer) { answer.late = 500ms; });
     Press("Mia");
-    ASSERT_TRUE(Eventually([&] { return !IsShown("Who’s watching?") && IsShown("Mia"); }));
+    ASSERT_TRUE(Eventually([&] { return !Tavu::PopupHost::Current()->Top() && IsShown("Mia"); }));
     Await(Tavu::OpenServerAsync(server.Url().toString(), {}));
     EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->inherits("Tavu::Tile"); }))
         << "not at the button that Jane has pressed";

@@ -1,10 +1,13 @@
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Model/Lists/ItemRows.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
 #include <App/Views/Home/MainPage.h>
 #include <App/Views/Library/SectionPage.h>
+#include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Views/Shell/TavuShell.h>
+#include <App/Views/Status/StatusPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Library/ItemActions.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -819,7 +822,6 @@ TEST_F(HomePage, SaysAfterARestartThatItsServerIsAway) {
     Open();
     ASSERT_TRUE(Shows("Movies"));
     const quint16 port = quint16(server->Url().port());
-    const QString old = "Couldn’t refresh. Some of this may be out of date.";
     for (const bool comesUp : {false, true}) {
         server.reset();
         Start();
@@ -833,18 +835,16 @@ TEST_F(HomePage, SaysAfterARestartThatItsServerIsAway) {
         program->clock.Advance(3s);
         if (!comesUp) {
             EXPECT_TRUE(Shows("Can’t reach Attic"));
-            EXPECT_TRUE(Shows(old)) << "also once the toast has gone";
             server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = port});
             EXPECT_TRUE(Eventually([&] {
                 program->clock.Advance(1s);
-                return !IsShown(old);
+                return !server->Log("/hubs").empty();
             })) << "it is back";
-            EXPECT_TRUE(IsShown("Continue watching"));
             continue;
         }
         Toast::Show({.content = "News"});
         ASSERT_TRUE(Shows("News"));
-        EXPECT_FALSE(IsShown("Can’t reach Attic") || IsShown(old)) << "it was only slow";
+        EXPECT_FALSE(IsShown("Can’t reach Attic")) << "it was only slow";
     }
 }
 
@@ -1002,6 +1002,24 @@ TEST_F(HomePage, NeedsNoAccountWhereThereAreNone) {
     Launch();
     EXPECT_TRUE(Shows("Home"));
     EXPECT_FALSE(IsShown("Sign in"));
+    const auto saysSo = [this] {
+        return Shows("No account service is set up for this installation.") && !IsShown("Sign in");
+    };
+    const auto& home = dynamic_cast<PageBase&>(*PageNavigation::Current());
+    ASSERT_TRUE(Await(NavigationHelper::NavigateSafelyAsync<StatusPage>(home, StatusPivot::Sync)));
+    for (const char* pane : {"Sync", "Camera upload", "Friends"}) {
+        Press(pane);
+        EXPECT_TRUE(saysSo()) << pane;
+        TakePicture(Window(), QStringLiteral("status-without-accounts-%1").arg(pane));
+    }
+    for (const auto section : {PreferencesPageSection::MyTavu, PreferencesPageSection::CameraUpload}) {
+        Interface().ShowPreferences(section);
+        ASSERT_TRUE(Eventually([&] {
+            const auto* panel = PreferencesPageDataSource::Shown();
+            return panel && panel->Selected()->Section() == section;
+        }));
+        EXPECT_TRUE(saysSo()) << "in the settings";
+    }
 }
 
 TEST_F(HomePage, LoadsWhatItMissedWhileTheUserWasElsewhere) {
