@@ -172,7 +172,7 @@ TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
         EXPECT_FALSE(arrives(BreaksOff, 1500));
         for (const int step : {order / steps, order % steps}) {
             if (step == forgets) {
-                change("DELETE FROM CameraUploadContents");
+                change("DELETE FROM CameraUploadsSent");
                 change("DELETE FROM CameraUploadParts");
                 continue;
             }
@@ -222,6 +222,46 @@ TEST_F(CameraUploadTest, SendsWhatWasCopiedOverAnUploadedPhoto) {
     }
 }
 
+TEST_F(CameraUploadTest, SendsNothingAgainAfterAnUpdate) {
+    const auto run = [](const QString& statement) {
+        Await(LocalDatabase::Current()->RunAsync(
+            [=](Platform::SqliteDatabase& database) { database.Run(statement.toUtf8().constData()); }));
+    };
+    for (const char* table : {"CameraUploads", "CameraUploadsSent", "CameraUploadFingerprints", "CameraUploadParts"})
+        run(QStringLiteral("DROP TABLE IF EXISTS %1").arg(table));
+    // As released versions have created and filled the tables.
+    run("CREATE TABLE CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) WITHOUT ROWID");
+    run("CREATE TABLE CameraUploadsSent (File BIGINT, Created BIGINT, LastChange BIGINT, Size BIGINT, IsWhole INTEGER, "
+        "Section TEXT, Place TEXT, Album TEXT, Path TEXT, PRIMARY KEY (File, Created, Section, Album, Path)) "
+        "WITHOUT ROWID");
+    run("CREATE TABLE CameraUploadFingerprints (File BIGINT, Created BIGINT, LastChange BIGINT, Size BIGINT, "
+        "Fingerprint TEXT, PRIMARY KEY (File, Created, LastChange, Size)) WITHOUT ROWID");
+    for (const char* name : {"sun.jpg", "moon.jpg", "began.jpg"}) {
+        camera.Add(name, name);
+        QFile file(camera.Path(name));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const auto onDisk = *FindOnDisk(QFile::encodeName(file.fileName()));
+        const QString identity = QStringLiteral("%1, %2").arg(onDisk.number).arg(onDisk.created.count());
+        const QString place = QStringLiteral("'attic/4', 'Holidays/%1', 'Holidays', '%1'").arg(name);
+        if (name == std::string("began.jpg")) {
+            run(QStringLiteral("INSERT INTO CameraUploadsSent VALUES (%1, 0, -1, 0, %2)").arg(identity, place));
+            continue;
+        }
+        const QString content = QStringLiteral("%1, %2").arg(FileContent(file).lastChange.count()).arg(file.size());
+        run(QStringLiteral("INSERT INTO CameraUploads VALUES (%1)").arg(identity));
+        run(QStringLiteral("INSERT INTO CameraUploadsSent VALUES (%1, %2, 1, %3)").arg(identity, content, place));
+        run(QStringLiteral("INSERT INTO CameraUploadFingerprints VALUES (%1, %2, '%3')")
+                .arg(identity, content, FindFingerprint(file)));
+    }
+    const std::filesystem::path moon = camera.Path("moon.jpg").toStdString();
+    last_write_time(moon, last_write_time(moon) - 1h);
+    const auto waiting = Waiting();
+    ASSERT_EQ(waiting.size(), 1u);
+    EXPECT_EQ(waiting.front().relativePath, "began.jpg");
+    camera.Add("sun.jpg", "another");
+    EXPECT_EQ(Waiting().size(), 2u);
+}
+
 TEST_F(CameraUploadTest, ReadsAPhotoWithAnotherTimeOnlyOnce) {
     const std::filesystem::path path = camera.Path("sun.jpg").toStdString();
     camera.Add("sun.jpg", "the sun");
@@ -240,7 +280,7 @@ TEST_F(CameraUploadTest, MixesNothingWithWhatNobodyRemembers) {
     camera.Add("sky.jpg", "clouds");
     EXPECT_EQ(Upload(), "");
     Await(LocalDatabase::Current()->RunAsync(
-        [](Platform::SqliteDatabase& database) { database.Run("DELETE FROM CameraUploadContents"); }));
+        [](Platform::SqliteDatabase& database) { database.Run("DELETE FROM CameraUploadsSent"); }));
     camera.Add("sky.jpg", "rain, rain");
     UploadAll();
     EXPECT_EQ(Photos(), (std::map<QByteArray, QByteArray>{{"Holidays/sky.jpg", "rain, rain"}}));

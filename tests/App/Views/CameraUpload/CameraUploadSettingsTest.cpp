@@ -144,9 +144,8 @@ TEST_F(CameraUploadSettings, BeginAnewOrSayThatTheyCannot) {
     const auto change = [](const char* statement) {
         Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(statement); }));
     };
-    Await(TakePathAsync({}, {}, 0));
     Await(AddUploadedFileAsync({}, {}));
-    change("CREATE TEMP TRIGGER Lock BEFORE UPDATE ON CameraUploadContents BEGIN SELECT RAISE(FAIL, 'locked'); END");
+    change("CREATE TEMP TRIGGER Lock BEFORE DELETE ON CameraUploads BEGIN SELECT RAISE(FAIL, 'locked'); END");
     Open();
     const auto beginAnew = [this] {
         Press("Start over");
