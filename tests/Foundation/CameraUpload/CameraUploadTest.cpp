@@ -497,12 +497,27 @@ TEST_F(CameraUploadTest, SendsTheOthersWhenTheServerRefusesOne) {
     EXPECT_EQ(Upload(), "Failed to upload item");
     EXPECT_EQ(Photos().size(), 3u);
     EXPECT_EQ(Waiting().size(), 1u);
+}
 
-    add({"e.jpg", "f.jpg", "g.jpg", "h.jpg"});
-    attic.Disturb(uploads, [](HttpAnswer& answer) { answer = {.status = 409}; });
-    attic.ClearLog();
-    EXPECT_EQ(Upload(), "Failed to upload item");
-    EXPECT_EQ(attic.Log(uploads).size(), 3u) << "it takes none of them";
+TEST_F(CameraUploadTest, IsHeldUpForGoodByNoNumberOfRefusals) {
+    for (const int status : {409, 500}) {  // a single photo, or the server itself
+        const QString kind = QString::number(status);
+        attic.On(uploads, [&](const HttpRequest& request) -> HttpAnswer {
+            if (request.target.contains("burst")) return {.status = status};
+            return attic.Uploads()->Take(request, [](const auto&) {});
+        });
+        const std::size_t count = status == 409 ? 45 : 3;
+        for (std::size_t i = 0; i < count; ++i)
+            camera.Add(QStringLiteral("%1-burst%2.jpg").arg(kind).arg(i), "refused");
+        QThread::msleep(20);  // timestamps of files are coarse
+        camera.Add(kind + "-later.jpg", "later");
+        const auto isThere = [&] { return Photos().contains("Holidays/" + kind.toLatin1() + "-later.jpg"); };
+        attic.ClearLog();
+        for (int uploads = 0; uploads < 4 && !isThere(); ++uploads) EXPECT_EQ(Upload(), "Failed to upload item");
+        EXPECT_TRUE(isThere());
+        EXPECT_LE(attic.Log(uploads).size(), 70u) << "a server that takes nothing is not asked for each photo";
+        for (const auto& photo : Waiting()) QFile::remove(photo.path);
+    }
 }
 
 TEST_F(CameraUploadTest, GoesOnSoonWhenARouterHasForgottenTheConnection) {
