@@ -709,6 +709,20 @@ TEST_F(CameraUploadTest, UploadsEverythingAgainWhenTheServerHasLostTheLibrary) {
     EXPECT_EQ(Waiting().size(), 0u);
 }
 
+TEST_F(CameraUploadTest, MakesNoSecondLibraryWhileTheServerDoesNotListAll) {
+    camera.Add("a.jpg", "a");
+    EXPECT_EQ(Upload(), "");
+    for (const char* list : {"<MediaContainer size='0'/>", "<MediaContainer size='1'><Directory/></MediaContainer>",
+                             "<MediaContainer size='2'><Directory key='1' title='Films'/></MediaContainer>",
+                             "<MediaContainer size='1'><Directory key='4' title='Photos'/></MediaContainer>"}) {
+        SCOPED_TRACE(list);
+        attic.Disturb("/library/sections/all", [=](HttpAnswer& answer) { answer = HttpAnswer::Xml(list); });
+        EXPECT_EQ(Upload(), "The server is unavailable");
+        EXPECT_TRUE(Waiting().empty());
+    }
+    EXPECT_TRUE(attic.Log("POST /library/sections").empty());
+}
+
 TEST_F(CameraUploadTest, SendsNothingToAFriendsServer) {
     const auto server = process->serverManager->FindServer(attic.Identifier());
     for (const auto& connection : server->Connections()) {
