@@ -4,6 +4,7 @@
 
 #include <Async/Cancellation.h>
 #include <Foundation/LocalServer/MediaFolder.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
 #include <Platform/Storage/Sqlite.h>
@@ -160,6 +161,8 @@ Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(MediaFolder::Point
     } catch (const Platform::SqliteException&) {  // on a full disk the files are read again next time
     }
     Async::ThrowIfCanceled(token);
+    const qint64 first = Preferences::Current()->CameraUploadFirst();
+    if (!files.empty()) std::ranges::rotate(files, files.begin() + first % qint64(files.size()));
     co_return std::move(files);
 }
 

@@ -64,8 +64,9 @@ std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath);
 /// only gets other times, as when it is copied back from a backup. Any thread.
 QString FindFingerprint(QFile& file);
 
-/// The photos and videos of the camera folder that were not uploaded yet, the oldest first. `folder` may be null. Fails
-/// with a `Platform::SqliteException` when the record of uploads cannot be read. Main thread.
+/// The photos and videos of the camera folder that were not uploaded yet, the oldest first. After an upload that gave
+/// up at refused files, those behind them come first. `folder` may be null. Fails with a `Platform::SqliteException`
+/// when the record of uploads cannot be read. Main thread.
 Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::shared_ptr<const MediaFolder> folder,
                                                               std::stop_token token);
 

@@ -35,13 +35,13 @@ Async::Task<Platform::FileLock> TakeTurnAsync(std::stop_token token) {
 }
 
 /// After this many refused files in a row, the server will hardly take the next one.
-constexpr int mostRefusals = 3;
+constexpr int mostRefusals = 20;
 
 /// Whether the server has refused a single file, and may take others.
 bool IsAboutFile(const std::exception_ptr& failure) {
     return IsOrComesOf<TavuHttpException>(failure, [](const TavuHttpException& refusal) {
         const int status = refusal.statusCode;
-        return status / 100 == 4 && status != 401 && status != 403 && status != 408 && status != 429;
+        return status == 500 || (status / 100 == 4 && status != 401 && status != 403 && status != 408 && status != 429);
     });
 }
 
@@ -93,6 +93,7 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
     if (!files.empty()) ReportClientUpload(MetadataType::Photo);
     const int total = int(files.size());
     qint64 lastDate = preferences_.CameraUploadLastDate();
+    qint64 next = preferences_.CameraUploadFirst();
     std::exception_ptr refusal;
     int refusals = 0;
     for (int i = 0; i < total; ++i) {
@@ -103,7 +104,12 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
             result = co_await UploadMediaAsync(target, file, token);
         } catch (const TavuException&) {
             refusal = std::current_exception();
-            if (!IsAboutFile(refusal) || ++refusals == mostRefusals) throw;
+            if (!IsAboutFile(refusal)) throw;
+            ++next;
+            if (++refusals == mostRefusals) {
+                preferences_.CameraUploadFirst.Set(next);  // these files must not hold up the others for good
+                throw;
+            }
             emit mediaUploadFinished(file, i + 1, total, result);
             continue;
         }
@@ -122,6 +128,7 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
         }
         emit mediaUploadFinished(file, i + 1, total, result);
     }
+    preferences_.CameraUploadFirst.Reset();
     if (refusal) std::rethrow_exception(refusal);
 }
 

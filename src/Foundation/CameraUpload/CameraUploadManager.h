@@ -17,9 +17,9 @@ public:
     explicit CameraUploadManager(Preferences& preferences) : preferences_(preferences) {}
 
     /// Waits while another process of ours uploads, and skips the files that it has sent. Each uploaded file is
-    /// recorded, so that the next upload continues there. Fails with a `TavuException` at the first file that the
-    /// server refuses, with a `Platform::SqliteException` at the first that cannot be recorded, and by cancellation,
-    /// also when the user chooses another target.
+    /// recorded, so that the next upload continues there. Fails with a `TavuException` when the server refuses a file,
+    /// after the others were sent if it takes them, with a `Platform::SqliteException` at the first that cannot be
+    /// recorded, and by cancellation, also when the user chooses another target.
     Async::Task<> UploadMediaListAsync(CameraUploadTarget target, std::vector<StorageFileWithPath> files,
                                        std::stop_token token);
 
@@ -31,7 +31,7 @@ public:
 signals:
     /// `current` counts from 1.
     void mediaUploadStarting(const Tavu::StorageFileWithPath& file, int current, int total);
-    /// `Success`, or `FileMissingOrCorrupt` for a file that the next upload tries again.
+    /// Unless `result` is `Success`, the next upload tries the file again.
     void mediaUploadFinished(const Tavu::StorageFileWithPath& file, int current, int total,
                              Tavu::CameraUploadResult result);
     /// The progress of the current file, from 0 to 100.

@@ -17,7 +17,6 @@
 namespace Tavu {
 
 using namespace TavuNet;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -25,6 +24,8 @@ constexpr Log targetLog{"CameraUploadManager"};
 const QString cameraRollName = QStringLiteral("Camera Roll");
 
 using Server = std::shared_ptr<TavuServer>;
+
+TavuException Unavailable() { return TavuException(QObject::tr("The server is unavailable")); }
 
 bool IsReachable(const TavuServer& server) { return server.IsAvailable() && server.ActiveConnection(); }
 
@@ -44,28 +45,31 @@ std::shared_ptr<TavuItem> FindChosen(const TavuContainer& sections) {
     const auto isKnown = [&](const auto& folder) { return folder.Get("id") == location; };
     for (const auto& section : sections.Children()) {
         if (section->Get("key") != preferences.CameraUploadSectionId()) continue;
-        const bool isSame = location.isEmpty() ? section->Get("title") == preferences.CameraUploadSectionTitle()
-                                               : std::ranges::any_of(section->Locations(), isKnown);
+        const bool isSame = location.isEmpty()
+                                ? section->Get("title") == preferences.CameraUploadSectionTitle()
+                                : section->Locations().empty() || std::ranges::any_of(section->Locations(), isKnown);
         if (isSame) return section;
     }
     return nullptr;
 }
 
+/// Whether a server's list of libraries can tell that one is lost. While a server starts, its list may be empty.
+bool IsComplete(const TavuContainer& sections) {
+    const auto& children = sections.Children();
+    return !children.empty() && sections.Get("size").toULongLong() <= children.size() &&
+           std::ranges::none_of(children, [](const auto& section) { return section->Get("key").isEmpty(); });
+}
+
 /// Finds the library `name`; null when there is none. When the server has lost the chosen one, all files count as new
 /// from now on.
 Async::Task<std::shared_ptr<TavuItem>> FindSectionAsync(TavuClient::Pointer client, QString serverUuid, QString name,
-                                                        std::stop_token token) {
-    const auto getSections = [=] { return client->GetContainerAsync("/library/sections/all", token); };
-    auto sections = co_await getSections();
-    // A server that has only just started may list no sections yet.
-    if (sections->Children().empty() && IsCameraUploadLibrary(serverUuid, name)) {
-        co_await Async::Clock::Current().DelayAsync(30s, token);
-        sections = co_await getSections();
-    }
+                                                        ExistingSection existing, std::stop_token token) {
+    const auto sections = co_await client->GetContainerAsync("/library/sections/all", token);
     auto& preferences = *Preferences::Current();
     co_await preferences.TakenOverAsync().Ended();  // another process may have created the library again
     if (IsCameraUploadLibrary(serverUuid, name)) {
         if (auto chosen = FindChosen(*sections)) co_return chosen;
+        if (existing == ExistingSection::Taken && !IsComplete(*sections)) throw Unavailable();
         targetLog.Warning("The server has lost the library section {0}, uploading everything again", name);
         co_await ForgetUploadedFilesAsync();
     }
@@ -127,14 +131,13 @@ bool IsCameraUploadLibrary(const QString& serverUuid, const QString& title) {
 
 Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, QString name, ExistingSection existing,
                                                            bool enablePhotoAutoTags, std::stop_token token) {
-    const TavuException unavailable(QObject::tr("The server is unavailable"));
     const auto server = TavuServerManager::Current()->FindServer(serverUuid, SharedServers::LeftOut);
-    if (!server || !server->IsAvailable() || name.isEmpty()) throw unavailable;
+    if (!server || !server->IsAvailable() || name.isEmpty()) throw Unavailable();
     const auto client = AsOwner(co_await TavuClient::FromServerAsync(serverUuid, Timeouts::CameraUpload, token));
-    if (!client) throw unavailable;
+    if (!client) throw Unavailable();
 
     // This notices a lost library before it is created again. Afterwards it might have the same key as before.
-    auto section = co_await FindSectionAsync(client, serverUuid, name, token);
+    auto section = co_await FindSectionAsync(client, serverUuid, name, existing, token);
     if (section && existing == ExistingSection::Refused) {
         if (section->Get("title") == name) throw TavuException(QObject::tr("The library already exists on the server"));
         section = nullptr;  // it had this name before
@@ -149,7 +152,7 @@ Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, Q
                                        {"name", name},
                                        {"relative", "1"}};
         const auto created = co_await client->PostContainerAsync("/library/sections" + query.ToString(), {}, token);
-        if (created->Children().empty()) throw unavailable;
+        if (created->Children().empty()) throw Unavailable();
         section = created->Children().front();
         const auto response =
             co_await client->PutAsync(QStringLiteral("/library/sections/%1/prefs?enableAutoPhotoTags=%2")
@@ -159,21 +162,9 @@ Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, Q
         co_await response->ThrowIfUnsuccessfulAsync(token);
     }
     auto found = CameraUploadSection::From(*section, server);
-    if (found.locationId.isEmpty()) throw unavailable;
+    if (found.locationId.isEmpty()) throw Unavailable();
     found.title = name;
     co_return found;
-}
-
-Async::Task<> CheckCameraUploadLibraryAsync(std::stop_token token) {
-    const auto choice = CameraUploadChoice::Current();
-    const auto client = AsOwner(co_await TavuClient::FromServerAsync(choice.serverUuid, Timeouts::CameraUpload, token));
-    if (!client || !choice.isEnabled) co_return;
-    try {
-        co_await FindSectionAsync(client, choice.serverUuid, choice.sectionTitle, token);
-    } catch (const TavuException&) {
-        Async::ThrowIfCanceled(token);
-        targetLog.Failed("checking library section existence");
-    }
 }
 
 Async::Task<QString> VerifyAlbumAndModifyIfNecessaryAsync(CameraUploadSection section, QString albumName,

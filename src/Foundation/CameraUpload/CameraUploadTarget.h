@@ -37,11 +37,6 @@ enum class ExistingSection { Refused, Taken };
 Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, QString name, ExistingSection existing,
                                                            bool enablePhotoAutoTags, std::stop_token token);
 
-/// Notices when the server has lost the chosen library, so that all files count as new, though none was added here.
-/// Does nothing while the server cannot be asked in the owner's name. Fails with a `Platform::SqliteException` when the
-/// loss cannot be recorded.
-Async::Task<> CheckCameraUploadLibraryAsync(std::stop_token token);
-
 /// Returns the folder for an album within the library; `albumName` may be empty. When other devices have uploaded to a
 /// folder "Camera Roll" there, it is used for this device, too.
 Async::Task<QString> VerifyAlbumAndModifyIfNecessaryAsync(CameraUploadSection section, QString albumName,

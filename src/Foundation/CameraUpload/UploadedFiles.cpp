@@ -26,13 +26,18 @@ SqliteStatement Prepare(SqliteDatabase& database, const std::string& sql, const 
     return statement;
 }
 
-/// Each row of `CameraUploadContents` is a content of a file, and the path to which it was sent.
+/// `CameraUploads` lists the files that count as uploaded, and `CameraUploadsSent` the paths to which files were sent,
+/// each with the content that arrived there last. Released versions have written all of these tables.
 void CreateTables(SqliteDatabase& database) {
     for (const char* statement :
-         {"CREATE TABLE IF NOT EXISTS CameraUploadContents (File BIGINT, Created BIGINT, LastChange BIGINT, "
-          "Size BIGINT, Fingerprint TEXT, IsWhole INTEGER, IsUploaded INTEGER, Section TEXT, Place TEXT, Album TEXT, "
-          "Path TEXT, PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID",
-          "CREATE INDEX IF NOT EXISTS CameraUploadContentsPlaces ON CameraUploadContents (Section, Place)",
+         {"CREATE TABLE IF NOT EXISTS CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) "
+          "WITHOUT ROWID",
+          "CREATE TABLE IF NOT EXISTS CameraUploadsSent (File BIGINT, Created BIGINT, LastChange BIGINT, Size BIGINT, "
+          "IsWhole INTEGER, Section TEXT, Place TEXT, Album TEXT, Path TEXT, "
+          "PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID",
+          "CREATE TABLE IF NOT EXISTS CameraUploadFingerprints (File BIGINT, Created BIGINT, LastChange BIGINT, "
+          "Size BIGINT, Fingerprint TEXT, PRIMARY KEY (File, Created, LastChange, Size)) WITHOUT ROWID",
+          "CREATE INDEX IF NOT EXISTS CameraUploadsSentPlaces ON CameraUploadsSent (Section, Place)",
           "CREATE TABLE IF NOT EXISTS CameraUploadParts (Section TEXT, Place TEXT, Second BIGINT, Content TEXT, "
           "Before BIGINT, PRIMARY KEY (Section, Place, Second)) WITHOUT ROWID"})
         database.Run(statement);
@@ -95,8 +100,13 @@ std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, c
     return part.Next() ? std::optional(Part{part.Text(0), part.Integer(1)}) : std::nullopt;
 }
 
+/// Matches where a content of size ?3 with the fingerprint ?4 has arrived.
+const std::string hasContent =
+    "(IsWhole AND Size = ?3 AND EXISTS (SELECT 1 FROM CameraUploadFingerprints AS Known WHERE Fingerprint = ?4 AND "
+    "Known.File = Sent.File AND Known.Created = Sent.Created AND Known.LastChange = Sent.LastChange AND "
+    "Known.Size = Sent.Size))";
 /// Matches the file with its present content, or with any content that has not arrived completely.
-const std::string isFile = "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (Size = ?3 AND Fingerprint = ?4)))";
+const std::string isFile = "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR " + hasContent + "))";
 
 /// Empty when the file cannot be read.
 QString ReadFingerprint(const QByteArray& diskPath) {
@@ -111,9 +121,12 @@ QString ReadFingerprint(const QByteArray& diskPath) {
 Async::Task<UploadedFiles> GetUploadedFilesAsync() {
     return ReadAsync([](SqliteDatabase& database) {
         UploadedFiles files;
-        if (!database.Prepare("SELECT 1 FROM sqlite_master WHERE name = 'CameraUploadContents'").Next()) return files;
+        if (!database.Prepare("SELECT 1 FROM sqlite_master WHERE name = 'CameraUploads'").Next()) return files;
+        CreateTables(database);  // a process may have ended after it created the first table
         auto rows = database.Prepare(
-            "SELECT File, Created, LastChange, Size, Fingerprint FROM CameraUploadContents WHERE IsUploaded");
+            "SELECT File, Created, LastChange, Size, Fingerprint FROM CameraUploads "
+            "JOIN CameraUploadsSent USING (File, Created) "
+            "LEFT JOIN CameraUploadFingerprints USING (File, Created, LastChange, Size) WHERE IsWhole");
         while (rows.Next()) {
             auto& file = files.emplace(rows.Integer(0), UploadedFile())->second;
             file.created = std::chrono::milliseconds(rows.Integer(1));
@@ -143,10 +156,13 @@ Async::Task<> RenewUploadedFilesAsync(std::vector<std::pair<FileOnDisk, FileCont
     return RunAsync([files = std::move(files)](SqliteDatabase& database) {
         Platform::SqliteTransaction transaction(database);
         for (const auto& [file, content] : files)
-            Prepare(database,
-                    "UPDATE CameraUploadContents SET LastChange = ? WHERE File = ? AND Size = ? AND Fingerprint = ?",
-                    qint64(content.lastChange.count()), file.number, content.size, content.fingerprint)
-                .Run();
+            for (const std::string& renewed :
+                 {"CameraUploadsSent AS Sent SET LastChange = ?2 WHERE File = ?1 AND " + hasContent,
+                  std::string("OR REPLACE CameraUploadFingerprints SET LastChange = ?2 "
+                              "WHERE File = ?1 AND Size = ?3 AND Fingerprint = ?4")})
+                Prepare(database, "UPDATE " + renewed, file.number, qint64(content.lastChange.count()), content.size,
+                        content.fingerprint)
+                    .Run();
         transaction.Commit();
     });
 }
@@ -154,9 +170,9 @@ Async::Task<> RenewUploadedFilesAsync(std::vector<std::pair<FileOnDisk, FileCont
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) {
     return RunAsync([=](SqliteDatabase& database) {
         const auto find = [&](const std::string& condition, const QString& place) {
-            return Prepare(database, "SELECT Path FROM CameraUploadContents WHERE " + condition, file.onDisk.number,
-                           qint64(file.onDisk.created.count()), file.content.size, file.content.fingerprint,
-                           album.section, place);
+            return Prepare(database, "SELECT Path FROM CameraUploadsSent AS Sent WHERE " + condition,
+                           file.onDisk.number, qint64(file.onDisk.created.count()), file.content.size,
+                           file.content.fingerprint, album.section, place);
         };
         auto own = find(isFile + " AND Section = ?5 AND Album = ?6 ORDER BY IsWhole DESC", album.folder);
         if (own.Next()) return own.Text(0);
@@ -176,8 +192,8 @@ Async::Task<qint64> TakePathAsync(StorageFileWithPath file, CameraAlbum album, q
         const bool goesOn =
             sizeThere > 0 && (part ? isSame && sizeThere != part->before : sizeThere == file.content.size);
 
-        Prepare(database, "INSERT OR IGNORE INTO CameraUploadContents VALUES (?, ?, 0, -1, '', 0, 0, ?, ?, ?, ?)",
-                number, created, album.section, place, album.folder, file.relativePath)
+        Prepare(database, "INSERT OR IGNORE INTO CameraUploadsSent VALUES (?, ?, 0, -1, 0, ?, ?, ?, ?)", number,
+                created, album.section, place, album.folder, file.relativePath)
             .Run();
         if (sizeThere >= 0)
             Prepare(database, "INSERT OR REPLACE INTO CameraUploadParts VALUES (?, ?, ?, ?, ?)", album.section, place,
@@ -189,7 +205,7 @@ Async::Task<qint64> TakePathAsync(StorageFileWithPath file, CameraAlbum album, q
         // recorded for this one any more.
         const bool isGivenUp = isSame && sizeThere > 0;
         Prepare(database,
-                "UPDATE CameraUploadContents SET IsWhole = ?, Size = -1 WHERE File = ? AND Created = ? AND Section = ? "
+                "UPDATE CameraUploadsSent SET IsWhole = ?, Size = -1 WHERE File = ? AND Created = ? AND Section = ? "
                 "AND Place = ?",
                 qint64(isGivenUp), number, created, album.section, place)
             .Run();
@@ -199,21 +215,26 @@ Async::Task<qint64> TakePathAsync(StorageFileWithPath file, CameraAlbum album, q
 
 Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album) {
     return RunAsync([=](SqliteDatabase& database) {
+        const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
+        const qint64 lastChange = file.content.lastChange.count(), size = file.content.size;
         const QString place = PlaceOf(album, file.relativePath);
         Prepare(database,
-                "UPDATE CameraUploadContents SET LastChange = ?, Size = ?, Fingerprint = ?, IsWhole = 1, "
-                "IsUploaded = 1 WHERE File = ? AND Created = ? AND Section = ? AND Place = ?",
-                qint64(file.content.lastChange.count()), file.content.size, file.content.fingerprint,
-                file.onDisk.number, qint64(file.onDisk.created.count()), album.section, place)
+                "UPDATE CameraUploadsSent SET LastChange = ?, Size = ?, IsWhole = 1 WHERE File = ? AND Created = ? AND "
+                "Section = ? AND Place = ?",
+                lastChange, size, number, created, album.section, place)
+            .Run();
+        Prepare(database, "INSERT OR REPLACE INTO CameraUploadFingerprints VALUES (?, ?, ?, ?, ?)", number, created,
+                lastChange, size, file.content.fingerprint)
             .Run();
         Prepare(database, "DELETE FROM CameraUploadParts WHERE Section = ? AND Place = ? AND Second = ?", album.section,
                 place, file.CreatedSecond())
             .Run();
+        Prepare(database, "INSERT OR IGNORE INTO CameraUploads VALUES (?, ?)", number, created).Run();
     });
 }
 
 Async::Task<> ForgetUploadedFilesAsync() {
-    co_await RunAsync([](SqliteDatabase& database) { database.Run("UPDATE CameraUploadContents SET IsUploaded = 0"); });
+    co_await RunAsync([](SqliteDatabase& database) { database.Run("DELETE FROM CameraUploads"); });
     Preferences::Current()->CameraUploadLastDate.Set(-1);
 }
 

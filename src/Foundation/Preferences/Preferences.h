@@ -173,9 +173,8 @@ public:
     Preference<QString> CameraUploadSectionTitle{*this, "CameraUploadSectionTitle", Local};
     /// When the server was last asked whether it still has the library, in seconds since 1970.
     Preference<qint64> CameraUploadLibraryChecked{*this, "_CameraUploadLibraryChecked", Local, 0};
-    /// The status with which a server has refused the last photo, the server, and the library: "507 attic Camera".
-    /// Empty after a photo that was taken.
-    Preference<QString> CameraUploadRefusal{*this, "_CameraUploadRefusal", Local};
+    /// Index of the waiting file with which the next upload begins; 0 unless the server has refused many.
+    Preference<qint64> CameraUploadFirst{*this, "_CameraUploadFirst", Local, 0};
     Preference<QString> CameraUploadServerUuid{*this, "_CameraUploadServerUuid", Local};
     Preference<QString> CameraUploadServerName{*this, "_CameraUploadServerName", Local};
     Preference<bool> CameraUploadIsEnabled{*this, "CameraUploadIsEnabled", Local, false};

@@ -172,7 +172,7 @@ TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
         EXPECT_FALSE(arrives(BreaksOff, 1500));
         for (const int step : {order / steps, order % steps}) {
             if (step == forgets) {
-                change("DELETE FROM CameraUploadContents");
+                change("DELETE FROM CameraUploadsSent");
                 change("DELETE FROM CameraUploadParts");
                 continue;
             }
@@ -222,6 +222,46 @@ TEST_F(CameraUploadTest, SendsWhatWasCopiedOverAnUploadedPhoto) {
     }
 }
 
+TEST_F(CameraUploadTest, SendsNothingAgainAfterAnUpdate) {
+    const auto run = [](const QString& statement) {
+        Await(LocalDatabase::Current()->RunAsync(
+            [=](Platform::SqliteDatabase& database) { database.Run(statement.toUtf8().constData()); }));
+    };
+    for (const char* table : {"CameraUploads", "CameraUploadsSent", "CameraUploadFingerprints", "CameraUploadParts"})
+        run(QStringLiteral("DROP TABLE IF EXISTS %1").arg(table));
+    // As released versions have created and filled the tables.
+    run("CREATE TABLE CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) WITHOUT ROWID");
+    run("CREATE TABLE CameraUploadsSent (File BIGINT, Created BIGINT, LastChange BIGINT, Size BIGINT, IsWhole INTEGER, "
+        "Section TEXT, Place TEXT, Album TEXT, Path TEXT, PRIMARY KEY (File, Created, Section, Album, Path)) "
+        "WITHOUT ROWID");
+    run("CREATE TABLE CameraUploadFingerprints (File BIGINT, Created BIGINT, LastChange BIGINT, Size BIGINT, "
+        "Fingerprint TEXT, PRIMARY KEY (File, Created, LastChange, Size)) WITHOUT ROWID");
+    for (const char* name : {"sun.jpg", "moon.jpg", "began.jpg"}) {
+        camera.Add(name, name);
+        QFile file(camera.Path(name));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const auto onDisk = *FindOnDisk(QFile::encodeName(file.fileName()));
+        const QString identity = QStringLiteral("%1, %2").arg(onDisk.number).arg(onDisk.created.count());
+        const QString place = QStringLiteral("'attic/4', 'Holidays/%1', 'Holidays', '%1'").arg(name);
+        if (name == std::string("began.jpg")) {
+            run(QStringLiteral("INSERT INTO CameraUploadsSent VALUES (%1, 0, -1, 0, %2)").arg(identity, place));
+            continue;
+        }
+        const QString content = QStringLiteral("%1, %2").arg(FileContent(file).lastChange.count()).arg(file.size());
+        run(QStringLiteral("INSERT INTO CameraUploads VALUES (%1)").arg(identity));
+        run(QStringLiteral("INSERT INTO CameraUploadsSent VALUES (%1, %2, 1, %3)").arg(identity, content, place));
+        run(QStringLiteral("INSERT INTO CameraUploadFingerprints VALUES (%1, %2, '%3')")
+                .arg(identity, content, FindFingerprint(file)));
+    }
+    const std::filesystem::path moon = camera.Path("moon.jpg").toStdString();
+    last_write_time(moon, last_write_time(moon) - 1h);
+    const auto waiting = Waiting();
+    ASSERT_EQ(waiting.size(), 1u);
+    EXPECT_EQ(waiting.front().relativePath, "began.jpg");
+    camera.Add("sun.jpg", "another");
+    EXPECT_EQ(Waiting().size(), 2u);
+}
+
 TEST_F(CameraUploadTest, ReadsAPhotoWithAnotherTimeOnlyOnce) {
     const std::filesystem::path path = camera.Path("sun.jpg").toStdString();
     camera.Add("sun.jpg", "the sun");
@@ -240,7 +280,7 @@ TEST_F(CameraUploadTest, MixesNothingWithWhatNobodyRemembers) {
     camera.Add("sky.jpg", "clouds");
     EXPECT_EQ(Upload(), "");
     Await(LocalDatabase::Current()->RunAsync(
-        [](Platform::SqliteDatabase& database) { database.Run("DELETE FROM CameraUploadContents"); }));
+        [](Platform::SqliteDatabase& database) { database.Run("DELETE FROM CameraUploadsSent"); }));
     camera.Add("sky.jpg", "rain, rain");
     UploadAll();
     EXPECT_EQ(Photos(), (std::map<QByteArray, QByteArray>{{"Holidays/sky.jpg", "rain, rain"}}));
@@ -457,12 +497,27 @@ TEST_F(CameraUploadTest, SendsTheOthersWhenTheServerRefusesOne) {
     EXPECT_EQ(Upload(), "Failed to upload item");
     EXPECT_EQ(Photos().size(), 3u);
     EXPECT_EQ(Waiting().size(), 1u);
+}
 
-    add({"e.jpg", "f.jpg", "g.jpg", "h.jpg"});
-    attic.Disturb(uploads, [](HttpAnswer& answer) { answer = {.status = 409}; });
-    attic.ClearLog();
-    EXPECT_EQ(Upload(), "Failed to upload item");
-    EXPECT_EQ(attic.Log(uploads).size(), 3u) << "it takes none of them";
+TEST_F(CameraUploadTest, IsHeldUpForGoodByNoNumberOfRefusals) {
+    for (const int status : {409, 500}) {  // a single photo, or the server itself
+        const QString kind = QString::number(status);
+        attic.On(uploads, [&](const HttpRequest& request) -> HttpAnswer {
+            if (request.target.contains("burst")) return {.status = status};
+            return attic.Uploads()->Take(request, [](const auto&) {});
+        });
+        const std::size_t count = status == 409 ? 45 : 3;
+        for (std::size_t i = 0; i < count; ++i)
+            camera.Add(QStringLiteral("%1-burst%2.jpg").arg(kind).arg(i), "refused");
+        QThread::msleep(20);  // timestamps of files are coarse
+        camera.Add(kind + "-later.jpg", "later");
+        const auto isThere = [&] { return Photos().contains("Holidays/" + kind.toLatin1() + "-later.jpg"); };
+        attic.ClearLog();
+        for (int uploads = 0; uploads < 4 && !isThere(); ++uploads) EXPECT_EQ(Upload(), "Failed to upload item");
+        EXPECT_TRUE(isThere());
+        EXPECT_LE(attic.Log(uploads).size(), 70u) << "a server that takes nothing is not asked for each photo";
+        for (const auto& photo : Waiting()) QFile::remove(photo.path);
+    }
 }
 
 TEST_F(CameraUploadTest, GoesOnSoonWhenARouterHasForgottenTheConnection) {
@@ -652,6 +707,20 @@ TEST_F(CameraUploadTest, UploadsEverythingAgainWhenTheServerHasLostTheLibrary) {
     preferences.CameraUploadSectionId.Set("");
     Await(FindCameraUploadTargetAsync({}));
     EXPECT_EQ(Waiting().size(), 0u);
+}
+
+TEST_F(CameraUploadTest, MakesNoSecondLibraryWhileTheServerDoesNotListAll) {
+    camera.Add("a.jpg", "a");
+    EXPECT_EQ(Upload(), "");
+    for (const char* list : {"<MediaContainer size='0'/>", "<MediaContainer size='1'><Directory/></MediaContainer>",
+                             "<MediaContainer size='2'><Directory key='1' title='Films'/></MediaContainer>",
+                             "<MediaContainer size='1'><Directory key='4' title='Photos'/></MediaContainer>"}) {
+        SCOPED_TRACE(list);
+        attic.Disturb("/library/sections/all", [=](HttpAnswer& answer) { answer = HttpAnswer::Xml(list); });
+        EXPECT_EQ(Upload(), "The server is unavailable");
+        EXPECT_TRUE(Waiting().empty());
+    }
+    EXPECT_TRUE(attic.Log("POST /library/sections").empty());
 }
 
 TEST_F(CameraUploadTest, SendsNothingToAFriendsServer) {

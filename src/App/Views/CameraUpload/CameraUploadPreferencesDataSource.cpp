@@ -11,6 +11,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Texts/Resources.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
@@ -42,6 +43,11 @@ QString DefaultLibrarySectionName() { return SettingsText("Libraries_DefaultLibr
 /// Other devices and people write the name in their own way: "Camera roll".
 bool IsDefaultLibrary(const CameraUploadSection& library) {
     return library.title.compare(DefaultLibrarySectionName(), Qt::CaseInsensitive) == 0;
+}
+
+/// Whether it belongs to the user or the home. A connection that was found in the local network does not tell.
+bool IsOwn(const TavuServer& server) {
+    return std::ranges::any_of(server.Connections(), IsOwnedOrInHome, &TavuConnection::ownership);
 }
 
 }  // namespace
@@ -109,7 +115,7 @@ void CameraUploadPreferencesDataSource::SetEnabled(bool isEnabled) {
     if (isEnabled == IsEnabled()) return;
     {
         const auto together = preferences_.Together();
-        if (isEnabled && IsOwnerGone()) {
+        if (isEnabled && !IsLibraryChosen()) {
             preferences_.CameraUploadServerUuid.Reset();  // this user may have no access to it
             preferences_.CameraUploadAlbumName.Reset();
         }
@@ -133,6 +139,14 @@ Async::Task<> CameraUploadPreferencesDataSource::RegisterAsync() {
 }
 
 // Libraries.
+
+bool CameraUploadPreferencesDataSource::IsLibraryChosen() const {
+    const QString uuid = preferences_.CameraUploadServerUuid();
+    if (uuid.isEmpty() || IsOwnerGone()) return false;
+    // Earlier versions also chose strangers' servers by themselves, before anything was uploaded.
+    const auto server = TavuServerManager::Current()->FindServer(uuid);
+    return IsEnabled() || (server && IsOwn(*server));
+}
 
 void CameraUploadPreferencesDataSource::OnFlyoutLoaded() {
     visit_.emplace(Token());
@@ -194,14 +208,11 @@ void CameraUploadPreferencesDataSource::ShowLibraries(std::vector<CameraUploadSe
         const auto found = std::ranges::find_if(libraries_, isWanted);
         return found == libraries_.end() ? -1 : int(found - libraries_.begin());
     };
-    if (uuid.isEmpty() || IsOwnerGone()) {  // the user has not chosen a library yet
-        // Anybody in the network can announce a server that takes photos, so nobody who has one of their own finds it
-        // chosen.
-        const auto isOwn = [](const auto& server) { return IsOwnedOrInHome(server->Ownership()); };
-        const bool hasOwn = std::ranges::any_of(TavuServerManager::Current()->NonSharedServers(), isOwn);
+    if (!IsLibraryChosen()) {
+        // Anybody in the network can announce a server that takes photos.
         selectedLibrary_ =
-            find([&](const auto& library) { return IsDefaultLibrary(library) && (!hasOwn || isOwn(library.server)); });
-        if (selectedLibrary_ >= 0 && uuid.isEmpty()) Store(libraries_[std::size_t(selectedLibrary_)]);
+            find([](const auto& library) { return IsDefaultLibrary(library) && IsOwn(*library.server); });
+        if (selectedLibrary_ >= 0 && !IsOwnerGone()) Store(libraries_[std::size_t(selectedLibrary_)]);
         return;
     }
     // Compare the server, too: many servers have the same section ids.

@@ -77,6 +77,7 @@ private:
     Async::Task<std::vector<CameraUploadSection>> GetLibrariesAsync(Server server, std::stop_token token);
     void ShowLibraries(std::vector<CameraUploadSection> libraries);
     Async::Task<> LoadAlbumsAsync(std::stop_token run);
+    bool IsLibraryChosen() const;
     void Store(const CameraUploadSection& section);
     Async::Task<> RegisterAsync();
     Async::Task<> CreateLibraryAsync(std::stop_token token);

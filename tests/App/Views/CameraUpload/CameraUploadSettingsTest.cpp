@@ -128,6 +128,49 @@ TEST_F(CameraUploadSettings, SayThatTheUserMayUploadNowhere) {
     EXPECT_TRUE(Shows("None of your servers that accept photos is available right now."));
 }
 
+TEST_F(CameraUploadSettings, ChooseNoStrangersServer) {
+    StandIn::MediaServer neighbours({.address = "127.0.0.5"}, {.name = "Next Door"});
+    const QString neighboursId = QString::fromLatin1(neighbours.Identifier());
+    const auto found = std::make_shared<TavuConnection>(neighbours.Url());
+    found->origin = ConnectionOrigin::Discovered;
+    Manager().MergeConnection(std::make_shared<TavuServer>(neighboursId), found);
+    Await(found->TestConnectionAsync(TestForce::Always, {}));
+    const auto change = [this](ConnectionState state, ConnectionOwnership ownership) {
+        for (const auto* server : {&attic, &cabin})
+            for (const auto& connection : Manager().FindServer(server->Identifier())->Connections()) {
+                connection->ownership = ownership;
+                connection->SetConnectionState(state);
+            }
+    };
+    auto& preferences = *program->process.preferences;
+    for (const auto ownership : {ConnectionOwnership::Owned, ConnectionOwnership::Unknown})
+        for (const QString& chosenBefore : {QString(), neighboursId}) {
+            change(ConnectionState::Unavailable, ownership);
+            preferences.CameraUploadServerUuid.Set(chosenBefore);
+            preferences.CameraUploadSectionTitle.Set("Camera Roll");
+            auto& section = Open();
+            EXPECT_TRUE(section.Libraries().contains("Camera Roll on Next Door"));
+            EXPECT_EQ(section.SelectedLibrary(), -1);
+            section.SetEnabled(true);
+            EXPECT_EQ(std::get<0>(Target()), "");
+            EXPECT_THROW(Await(FindCameraUploadTargetAsync({})), TavuException);
+            Close();
+
+            change(ConnectionState::Available, ConnectionOwnership::Owned);
+            Open().SetEnabled(false);
+            EXPECT_NE(std::get<0>(Target()), "") << "the own server is back";
+            EXPECT_NE(std::get<0>(Target()), neighboursId);
+            Close();
+        }
+    EXPECT_TRUE(neighbours.Log("POST /**").empty());
+    auto& section = Open();
+    section.SetEnabled(true);
+    section.SelectLibrary(int(section.Libraries().indexOf("Camera Roll on Next Door")));
+    Close();
+    Open();
+    EXPECT_EQ(std::get<0>(Target()), neighboursId) << "the user may want it";
+}
+
 TEST_F(CameraUploadSettings, UseTheLibraryThatIsThereAlready) {
     Await(TavuClient::FromServer(attic.Identifier())
               ->PostContainerAsync("/library/sections?name=Camera%20roll&type=photo&agent=com.tavuapp.agents.none", {},
@@ -144,9 +187,8 @@ TEST_F(CameraUploadSettings, BeginAnewOrSayThatTheyCannot) {
     const auto change = [](const char* statement) {
         Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(statement); }));
     };
-    Await(TakePathAsync({}, {}, 0));
     Await(AddUploadedFileAsync({}, {}));
-    change("CREATE TEMP TRIGGER Lock BEFORE UPDATE ON CameraUploadContents BEGIN SELECT RAISE(FAIL, 'locked'); END");
+    change("CREATE TEMP TRIGGER Lock BEFORE DELETE ON CameraUploads BEGIN SELECT RAISE(FAIL, 'locked'); END");
     Open();
     const auto beginAnew = [this] {
         Press("Start over");

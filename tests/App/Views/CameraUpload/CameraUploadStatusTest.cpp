@@ -201,11 +201,11 @@ TEST_F(CameraUploadStatus, TakesNoPhotoForNewWhenItCannotCheckWhatWasSent) {
     ASSERT_TRUE(Shows("Waiting to upload: 9"));
     Press("Upload now");
     ASSERT_TRUE(Shows("All photos and videos are uploaded"));
-    run("ALTER TABLE CameraUploadContents RENAME COLUMN IsUploaded TO Hidden");
+    run("ALTER TABLE CameraUploadsSent RENAME COLUMN IsWhole TO Hidden");
     Await(pane.RefreshStateAsync({}));
     EXPECT_TRUE(Shows("Can’t check what has been uploaded"));
     EXPECT_FALSE(IsShown("Waiting to upload: 9"));
-    run("ALTER TABLE CameraUploadContents RENAME COLUMN Hidden TO IsUploaded");
+    run("ALTER TABLE CameraUploadsSent RENAME COLUMN Hidden TO IsWhole");
     Await(pane.RefreshStateAsync({}));
     EXPECT_TRUE(Shows("All photos and videos are uploaded"));
 }
