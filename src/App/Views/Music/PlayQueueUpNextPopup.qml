@@ -112,7 +112,7 @@ PopupFrame {
         color: Theme.textSoft
         wrapMode: Text.Wrap
     }
-    Video { visible: focus; focus: frame.video !== null && !frame.isVideoLast }
+    Video { visible: frame.video && !frame.isVideoLast; focus: frame.video !== null && !frame.isVideoLast }
     Playing {
         visible: frame.music
         focus: (!frame.video || frame.isVideoLast) && frame.music !== null
