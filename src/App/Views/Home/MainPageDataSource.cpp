@@ -84,6 +84,7 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         Trace().Failed("getting MainPage hubs");
+        isStale_ = true;
         if (hubs_->IsEmpty())
             SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Error,
                                                                       tr("Error encountered while retrieving hubs")));
