@@ -185,10 +185,7 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     // Only the player can reach the media of a synthetic queue.
     std::erase_if(playing, [](const Start& each) { return each.queue->IsSynthetic(); });
     const auto goesOnThere = [&](const Start& each) { return players.ContinuesPlaying(each.queue->Type()); };
-    if (std::erase_if(playing, goesOnThere) > 0)
-        Toast::Show({.title = QObject::tr("Players"),
-                     .content = QObject::tr("Disconnected from %1. Playback continues there.").arg(player->name)});
-    else if (playing.empty()) TellOfLoss(*player);
+    if (std::erase_if(playing, goesOnThere) == 0 && playing.empty()) TellOfLoss(*player);
     if (playing.empty()) co_return LeaveRemoteControlPage(page);
     const QString reasonOfLoss = players.ReasonOfLoss();
     auto question = ResumePlaybackLocallyDialog(playing.back().queue->Type(), player->name, reasonOfLoss);

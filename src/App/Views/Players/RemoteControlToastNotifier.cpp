@@ -3,8 +3,6 @@
 #include "Popups/Toast.h"
 
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
-#include <Foundation/Pages/IPageBase.h>
-#include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuPlayer.h>
 #include <Platform/Desktop/Listen.h>
 
@@ -30,11 +28,8 @@ RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& event
     };
     Platform::Listen(&events, &EventManager::unsubscribedFromPlayer, this,
                      [=](const auto& player) { tellOfPlayers(tr("Disconnected from %1").arg(player->name)); });
-    Platform::Listen(&events, &EventManager::subscribedToPlayer, this, [=](const auto& player) {
-        const auto* page = PageNavigation::Current();
-        if (page && page->IsRemoteControlPage()) return;  // the page says so itself
-        tellOfPlayers(tr("Controlling %1").arg(player->name));
-    });
+    Platform::Listen(&events, &EventManager::subscribedToPlayer, this,
+                     [=](const auto& player) { tellOfPlayers(tr("Controlling %1").arg(player->name)); });
 }
 
 }  // namespace Tavu

@@ -400,7 +400,6 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_EQ(data.Title(), title);
     ASSERT_TRUE(Shows("Pause"));
     EXPECT_TRUE(IsIdle());
-    EXPECT_FALSE(IsShown("Controlling Den")) << "the page says so itself";
     TakePicture(Window(), "remote-video");
 
     Await(Page().ObeyAsync(PlayerOrder::SeekTo{30min}, {}));
@@ -1009,7 +1008,7 @@ TEST_F(PlayThereTest, NobodyHereIsAskedWhenAnotherDeviceTakesControl) {
     Play("/library/sections/1/all?type=1", 3);
     ASSERT_TRUE(Shows("Pause"));
     emit EventManager::Current() -> hasRemoteControllerChanged(true);
-    EXPECT_TRUE(Shows("Disconnected from Den. Playback continues there."));
+    EXPECT_TRUE(Shows("Disconnected from Den"));
     EXPECT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); }));
     EXPECT_FALSE(IsShown("Would you like to play the video on this device?"));
     EXPECT_EQ(Count("stop"), 0);
@@ -1069,7 +1068,7 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
     Press("No");
     ASSERT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     sayGoodbye("Salt Hymns", "<Timeline type='music' state='playing' continuing='1'/>");
-    EXPECT_TRUE(Shows("Disconnected from Den. Playback continues there."));
+    EXPECT_TRUE(Shows("Disconnected from Den"));
     EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     EXPECT_FALSE(IsShown("Would you like to play the music on this device?"));
 }
