@@ -145,7 +145,7 @@ bool CameraUploadPreferencesDataSource::IsLibraryChosen() const {
     if (uuid.isEmpty() || IsOwnerGone()) return false;
     // Earlier versions also chose strangers' servers by themselves, before anything was uploaded.
     const auto server = TavuServerManager::Current()->FindServer(uuid);
-    return IsEnabled() || (server && IsOwn(*server));
+    return IsEnabled() || preferences_.CameraUploadLastDate() != -1 || (server && IsOwn(*server));
 }
 
 void CameraUploadPreferencesDataSource::OnFlyoutLoaded() {
