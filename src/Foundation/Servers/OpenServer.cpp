@@ -1,5 +1,6 @@
 #include "OpenServer.h"
 
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -36,8 +37,12 @@ QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
         return QObject::tr("Found %1, but nothing responds on port %2").arg(host).arg(address.port());
     if (isNetworkError(QNetworkReply::SslHandshakeFailedError))
         return QObject::tr("Can’t use %1. Its certificate isn’t valid.").arg(host);
-    if (HasStatus(failure, 401, 401))
-        return QObject::tr("%1 refused access. Sign in with the account that owns this server.").arg(host);
+    if (HasStatus(failure, 401, 401)) {
+        const QString refusal = QObject::tr("%1 refused access.").arg(host);
+        return MyTavuHosts::MyTavuUrl().isEmpty()
+                   ? refusal
+                   : refusal + ' ' + QObject::tr("Sign in with the account that owns this server.");
+    }
     if (HasStatus(failure, 500, 599)) return QObject::tr("%1 has a problem. Try again later.").arg(host);
     const bool isSilent = IsTimeoutException(failure) ||
                           IsOrComesOf<HttpRequestException>(
@@ -162,6 +167,7 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
                 QObject::tr("%1 says it’s %2, but can’t prove it. If you know it is, connect again.")
                     .arg(connection->address.host(), server->name),
                 id);
+        if (hasToken) connection->ownership = server->Ownership();  // it may be a friend's
     } else {
         const auto version = VersionParser::TryParse(answer->Get("version"));
         if (!version) throw TavuException(QObject::tr("Unable to read version information from server."));
