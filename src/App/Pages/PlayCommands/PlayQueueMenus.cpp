@@ -89,8 +89,9 @@ std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& lis
 TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBase& tile, bool canSelect) {
     const auto* shown = dynamic_cast<const ITavuItemDataSource*>(&tile);
     const auto item = shown ? shown->Item() : nullptr;
-    // A search has nothing to play before the user has typed a text.
-    if (!item || item->Type() == TavuNet::TavuItemType::SearchDirectory) return {};
+    // A search has nothing to play before the user has typed a text, and a playlist plays from its own list.
+    using enum TavuNet::TavuItemType;
+    if (!item || item->Type() == SearchDirectory || item->Type() == PlaylistDirectory) return {};
     const auto add = [&](Place place) { return [&list, item, place] { list.AddItemToUpNext(item, place); }; };
     const bool canAdd = list.IsAddToUpNextEnabled();
 
