@@ -24,7 +24,7 @@ Async::Task<> UpdateViewStateAsync(std::shared_ptr<TavuNet::TavuItem> item, std:
 /// marked either way.
 bool CanSetWatched(const TavuNet::TavuItem& item, bool isWatched);
 /// Marks the films and episodes among these items, except those that are marked already. Ends with the first failure,
-/// or with the session of `user`; what was marked before stays marked.
+/// with the session of `user`, or when `token` stops; what was marked before stays marked.
 Async::Task<> SetItemsWatchedAsync(std::vector<std::shared_ptr<TavuNet::TavuItem>> items, bool isWatched,
                                    TavuNet::UserSession user, std::stop_token token = {});
 

@@ -84,9 +84,8 @@ ApplicationWindow {
         onQuestionChanged: if (question && !item) setSource("../../Popups/DialogLayer.qml", { dialogs: window.dialogs })
     }
 
-    // Lies above everything, dialogs too, so that toasts are visible, and the window can always be moved, resized and
-    // closed. Where an enabled item lies above a modal popup, Qt drops wheel events, so none of these covers more than
-    // it has to.
+    // Lies above everything, dialogs too, so that the window can always be moved, resized and closed. Where an enabled
+    // item lies above a modal popup, Qt drops wheel events, so none of these covers more than it has to.
     Item {
         parent: Overlay.overlay.parent
         anchors.fill: parent
