@@ -116,6 +116,11 @@ protected:
         ASSERT_EQ(Source().host(), attic.Url().host());
         player->Begin(90min);
         player->PlayTo(10min);
+        player->SetState(PlayerState::Buffering);
+        program->clock.Advance(10s);
+        Async::Home::Settle();
+        EXPECT_EQ(player->sources.size(), 1) << "the server is only slow";
+        player->SetState(PlayerState::Playing);
         attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
         stop();
         ASSERT_TRUE(Eventually([] { return player->sources.size() == 2; }));
@@ -418,6 +423,20 @@ TEST_F(SyncedFilmTest, GoesOnFromHereWhenItStalls) {
 
 TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsConnectionIsLost) {
     GoesOnFromHereAfter([] { player->Fail(PlayerError::Cause::ConnectionLost); });
+}
+
+TEST_F(SyncedFilmTest, StartsFromHereWhenItsServerGoesAwayBeforeTheFirstPicture) {
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(false);
+    OpenFilm();
+    Press("Play");
+    ASSERT_EQ(Source().host(), attic.Url().host());
+    program->clock.Advance(10s);
+    Async::Home::Settle();
+    EXPECT_EQ(player->sources.size(), 1) << "the server is only slow";
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    program->clock.Advance(3s);
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 2; }));
+    EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
 }
 
 TEST_F(SyncedFilmTest, GoesOnFromItsServerWhenItsCopyIsDamaged) {
