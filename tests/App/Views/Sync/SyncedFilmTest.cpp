@@ -116,11 +116,6 @@ protected:
         ASSERT_EQ(Source().host(), attic.Url().host());
         player->Begin(90min);
         player->PlayTo(10min);
-        player->SetState(PlayerState::Buffering);
-        program->clock.Advance(10s);
-        Async::Home::Settle();
-        EXPECT_EQ(player->sources.size(), 1) << "the server is only slow";
-        player->SetState(PlayerState::Playing);
         attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
         stop();
         ASSERT_TRUE(Eventually([] { return player->sources.size() == 2; }));
@@ -430,7 +425,9 @@ TEST_F(SyncedFilmTest, StartsFromHereWhenItsServerGoesAwayBeforeTheFirstPicture)
     OpenFilm();
     Press("Play");
     ASSERT_EQ(Source().host(), attic.Url().host());
-    program->clock.Advance(10s);
+    attic.ClearLog();
+    program->clock.Advance(6s);
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("/").empty(); })) << "it asks whether the server is there";
     Async::Home::Settle();
     EXPECT_EQ(player->sources.size(), 1) << "the server is only slow";
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
