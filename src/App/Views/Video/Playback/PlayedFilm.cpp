@@ -285,12 +285,13 @@ Async::Task<> PlayedFilm::OnStalledAsync(std::stop_token token) {
     const auto client = Playback()->Current().client;
     const auto server = client ? TavuServerManager::Current()->FindServer(client->DeviceId()) : nullptr;
     const ServerReturn back(server, token);  // it may be back before the questions below are answered
-    if (!server || server->IsSelf() || co_await TryOtherFileAsync(token)) co_return;
-    if (screen_.player->State() == PlayerState::Opening) co_return;  // `PlayedPart` limits the time for that
+    if (!server || server->IsSelf()) co_return;
     const double arrived = screen_.player->BufferingProgress();
     const bool isThere = co_await server->IsReachableAsync(token);
     Async::ThrowIfCanceled(token);
     if (isThere && !back.HasHappened()) co_return;  // it is only slow
+    if (!isThere && co_await TryOtherFileAsync(token)) co_return;
+    if (screen_.player->State() == PlayerState::Opening) co_return;  // `PlayedPart` limits the time for that
     if (!isThere) co_await ServerReturn::WaitAsync(server, token);
     const bool isWaiting = screen_.player->State() != PlayerState::Playing;
     if (isWaiting && screen_.player->BufferingProgress() <= arrived) Restart("server is back");
