@@ -295,7 +295,7 @@ FocusScope {
                 }
                 PanelButton {
                     id: volumeButton
-                    glyph: panel.controls.isMuted || panel.controls.volumePercent === 0 ? "volume-mute" : "volume-up"
+                    glyph: panel.controls.isMuted ? "volume-mute" : "volume-up"
                     text: qsTr("Volume")
                     enabled: panel.controls.canSetVolume
                     onClicked: volume.toggle()

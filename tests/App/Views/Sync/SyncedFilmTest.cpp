@@ -420,6 +420,22 @@ TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsConnectionIsLost) {
     GoesOnFromHereAfter([] { player->Fail(PlayerError::Cause::ConnectionLost); });
 }
 
+TEST_F(SyncedFilmTest, StartsFromHereWhenItsServerGoesAwayBeforeTheFirstPicture) {
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(false);
+    OpenFilm();
+    Press("Play");
+    ASSERT_EQ(Source().host(), attic.Url().host());
+    attic.ClearLog();
+    program->clock.Advance(6s);
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("/").empty(); })) << "it asks whether the server is there";
+    Async::Home::Settle();
+    EXPECT_EQ(player->sources.size(), 1) << "the server is only slow";
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    program->clock.Advance(3s);
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 2; }));
+    EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+}
+
 TEST_F(SyncedFilmTest, GoesOnFromItsServerWhenItsCopyIsDamaged) {
     program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
     const auto isFromServer = [&] { return Source().host() == attic.Url().host(); };

@@ -338,10 +338,13 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
     mpv_->Ask("duration");
 }
 
+/// `codec` is empty when the subtitles were switched off.
 void MpvVideoPlayer::OnSubtitleFormat(const QByteArray& codec) {
     file_.areSubtitlesDrawn = IsDrawn(codec);
     mpv_->Set("sub-visibility", file_.areSubtitlesDrawn ? "yes" : "no");
-    mpv_->Ask("sub-text");  // it may have arrived before
+    // The text may have arrived before. When the subtitles are switched off soon after that, libmpv does not report
+    // that the text is gone: it compares only with its own last report.
+    mpv_->Ask("sub-text");
 }
 
 void MpvVideoPlayer::ContinueWhenReady() {
@@ -359,6 +362,7 @@ void MpvVideoPlayer::ContinueWhenReady() {
 
 void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value) {
     if (property == "sub-text") emit subtitleTextChanged(file_.areSubtitlesDrawn ? QString() : value.toString());
+    if (property == subtitleFormatProperty) OnSubtitleFormat(value.toByteArray());
     if (!value.isValid()) return;  // no property has a value once the file is closed
     if (property == "time-pos") {
         OnPosition(Platform::Mpv::ToTime(value));
@@ -383,8 +387,6 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
     } else if (property == "demuxer-cache-idle") {
         file_.isLoading = !value.toBool();
         ShareLine();
-    } else if (property == subtitleFormatProperty) {
-        OnSubtitleFormat(value.toByteArray());
     } else if (property == "aid") {
         const auto track = std::ranges::find(file_.audioTracks, std::optional(value.toInt()));
         file_.audioTrack = track == file_.audioTracks.end() ? -1 : int(track - file_.audioTracks.begin());

@@ -285,12 +285,13 @@ Async::Task<> PlayedFilm::OnStalledAsync(std::stop_token token) {
     const auto client = Playback()->Current().client;
     const auto server = client ? TavuServerManager::Current()->FindServer(client->DeviceId()) : nullptr;
     const ServerReturn back(server, token);  // it may be back before the questions below are answered
-    if ((server && server->IsSelf()) || co_await TryOtherFileAsync(token) || !server) co_return;
-    if (screen_.player->State() == PlayerState::Opening) co_return;  // `PlayedPart` limits the time for that
+    if (!server || server->IsSelf()) co_return;
     const double arrived = screen_.player->BufferingProgress();
     const bool isThere = co_await server->IsReachableAsync(token);
     Async::ThrowIfCanceled(token);
     if (isThere && !back.HasHappened()) co_return;  // it is only slow
+    if (!isThere && co_await TryOtherFileAsync(token)) co_return;
+    if (screen_.player->State() == PlayerState::Opening) co_return;  // `PlayedPart` limits the time for that
     if (!isThere) co_await ServerReturn::WaitAsync(server, token);
     const bool isWaiting = screen_.player->State() != PlayerState::Playing;
     if (isWaiting && screen_.player->BufferingProgress() <= arrived) Restart("server is back");
@@ -300,11 +301,7 @@ Async::Task<> PlayedFilm::OnStalledAsync(std::stop_token token) {
 Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token) {
     if (co_await HasLostDiskAsync(Playback()->choice.item)) error = {PlayerError::Cause::DiskMissing};
     Async::ThrowIfCanceled(token);
-    const bool isLate = error.cause == PlayerError::Cause::Late;
-    const bool isOtherWelcome = IsOnThisDevice(*Playback()->choice.item)
-                                    ? error.cause != PlayerError::Cause::DiskMissing
-                                    : isLate || error.IsAboutConnection();
-    if (isOtherWelcome && co_await TryOtherFileAsync(token)) co_return;
+    if (error.cause != PlayerError::Cause::DiskMissing && co_await TryOtherFileAsync(token)) co_return;
     const PartPlaybackContext part = Playback()->Current();
     const Time place = Playback()->ToPositionInItem(part_->Position());
     const auto server = part.client ? part.client->Server() : nullptr;
@@ -324,7 +321,8 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     if (server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion)) {
         // The server may have ended the session. Then its answer to a timeline says so, and why.
         co_await TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, {});
-        if (isLate && screen_.player->State() != PlayerState::Opening) co_return;  // it has started or failed since
+        // It may have started or failed since.
+        if (error.cause == PlayerError::Cause::Late && screen_.player->State() != PlayerState::Opening) co_return;
         if (session_->termination) co_return Close(MediaStopReason::Terminated);
     }
     ReportPlaybackFailure(*Playback()->choice.media, error.Message());

@@ -114,7 +114,7 @@ void PlayedPart::OnOpened() {
     const Time duration = screen_.player->Duration();
     if (context_->streamOffset == 0ms && duration > 0ms) context_->duration = duration;
     stalls_ = Async::Make<StreamingBufferUnderflowDetectionLogic>(position_, LongestStall);
-    connect(stalls_.get(), &StreamingBufferUnderflowDetectionLogic::underflow, this, &PlayedPart::OnStalled);
+    connect(stalls_.get(), &StreamingBufferUnderflowDetectionLogic::underflow, this, &PlayedPart::OnUnderflow);
     emit opened();
 }
 
@@ -219,14 +219,12 @@ void PlayedPart::WatchForStalls(PlayerState state) {
     if (stalls_) stalls_->OnStatus({state, screen_.player->Position()});
 }
 
-void PlayedPart::OnStalled() {
+void PlayedPart::OnUnderflow() {
     if (Token().stop_requested() || screen_.player->State() != PlayerState::Buffering) return;
-    emit stalled();
-    if (!Token().stop_requested() && !std::exchange(hasStalled_, true))
-        LogExceptionIfFaulted(ExplainStallAsync(Token()));
+    if (!std::exchange(hasStalled_, true)) LogExceptionIfFaulted(ExplainStallAsync(Token()));
 }
 
-/// The wait at the start or after a seek does not count as a stall of the stream, but the server may be away.
+/// Also at the start and after a seek, where a wait is no underflow, the server may be away.
 Async::Task<> PlayedPart::ReportLongWaitAsync(std::stop_token wait) {
     while (true) {
         co_await Async::Clock::Current().DelayAsync(LongestStall, wait);

@@ -49,7 +49,7 @@ signals:
     void started();
     void ended();
     void failed(const Tavu::PlayerError& error);
-    /// The player has been buffering for seconds, because the data arrive too slowly or not at all.
+    /// The player has been opening or buffering for seconds, because the data arrive too slowly or not at all.
     void stalled();
     void stateChanged();
     void positionChanged();
@@ -61,7 +61,7 @@ private:
     void OnStateChanged();
     void WatchForStalls(PlayerState state);
     void OnSeekCompleted();
-    void OnStalled();
+    void OnUnderflow();
     Async::Task<> ReportLongWaitAsync(std::stop_token wait);
     void ShowBuffering();
     QString GetStatus() const;
