@@ -43,8 +43,7 @@ TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     other.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='b'/>"));
     EXPECT_EQ(Failure("127.0.0.4", otherPort), "Unable to read version information from server.");
     other.On("/", {.status = 401});
-    EXPECT_EQ(Failure("127.0.0.4", otherPort),
-              "127.0.0.4 refused access. Sign in with the account that owns this server.");
+    EXPECT_EQ(Failure("127.0.0.4", otherPort), "127.0.0.4 refused access.");
     other.On("/", {.status = 500});
     EXPECT_EQ(Failure("127.0.0.4", otherPort), "127.0.0.4 has a problem. Try again later.");
     const QString closedPort = [] { return QString::number(HttpServer().Url().port()); }();

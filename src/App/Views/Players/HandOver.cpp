@@ -185,7 +185,8 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     // Only the player can reach the media of a synthetic queue.
     std::erase_if(playing, [](const Start& each) { return each.queue->IsSynthetic(); });
     const auto goesOnThere = [&](const Start& each) { return players.ContinuesPlaying(each.queue->Type()); };
-    if (std::erase_if(playing, goesOnThere) == 0 && playing.empty()) TellOfLoss(*player);
+    std::erase_if(playing, goesOnThere);
+    if (playing.empty()) TellOfLoss(*player);
     if (playing.empty()) co_return LeaveRemoteControlPage(page);
     const QString reasonOfLoss = players.ReasonOfLoss();
     auto question = ResumePlaybackLocallyDialog(playing.back().queue->Type(), player->name, reasonOfLoss);

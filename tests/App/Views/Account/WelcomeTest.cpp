@@ -191,13 +191,13 @@ TEST_P(Pause, ShowsNothingOfThePageOverThePin) {
     EXPECT_FALSE(Find("Delete"));
 
     Type("4711");
-    EXPECT_TRUE(Shows("Attic is away"));
     ASSERT_TRUE(Shows("Delete")) << "the question has waited for the user";
     Async::Home::Settle();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_EQ(Window().activeFocusItem(), Find("No"));
     Press("Yes");
     EXPECT_EQ(Await(question), SimpleYesNoDialogOutcome::Yes);
+    EXPECT_TRUE(Shows("Attic is away"));
 }
 
 TEST_P(Pause, EndsWhatWasTypedBeforeIt) {

@@ -16,6 +16,7 @@
 #include <App/Views/Video/ScriptedPlayer.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/OtherPlayers/PlayerActivity.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -580,6 +581,7 @@ TEST_F(PlayThereTest, AFilmThereIsEndedByNoPhotoAndNoSongWithoutAQuestion) {
     EXPECT_TRUE(Got("playMedia", 2));
     Page().GoBack();
     ASSERT_TRUE(Eventually([&] { return PageNavigation::Current() && Page().Kind() == kind; }));
+    ASSERT_TRUE(Eventually([] { return IsOpenOnPlayer(MediaType::Photo); }));
     Play("/library/sections/5/all?type=13", 5, MediaType::Photo);
     EXPECT_TRUE(Got("playMedia", 3)) << "photos take the place of photos";
 }
@@ -1068,7 +1070,7 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
     Press("No");
     ASSERT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     sayGoodbye("Salt Hymns", "<Timeline type='music' state='playing' continuing='1'/>");
-    EXPECT_TRUE(Shows("Disconnected from Den"));
+    EXPECT_TRUE(Shows("Disconnected from Den: The player is no longer available"));
     EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     EXPECT_FALSE(IsShown("Would you like to play the music on this device?"));
 }
