@@ -34,7 +34,7 @@ QString PlayerError::Reason(const QString& server, bool hasPlayed) const {
             return server.isEmpty() ? QObject::tr("The server refused to send the file")
                                     : QObject::tr("%1 refused to send the file").arg(server);
         case Cause::FileNotFound: return QObject::tr("The file is no longer on %1").arg(name);
-        case Cause::NotDownloaded: return QObject::tr("This isn’t on this device yet");
+        case Cause::NotDownloaded: return QObject::tr("This isn’t on this device");
         case Cause::DiskMissing: return QObject::tr("The disk with your synced media is missing");
         case Cause::UnknownFormat:
         case Cause::NoDecoder:

@@ -113,7 +113,7 @@ private:
     /// is how many bytes of synced files there should be.
     static bool IsThere(const QString& root, std::optional<quint64> used);
     static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& chosen,
-                                                           std::optional<quint64> used);
+                                                           std::optional<quint64> used, bool isResumed);
     static SyncTransferOutcome TryMoveOrCopy(const QString& from, const QString& to, std::stop_token token);
     /// `hadContent`: before the move there were files in `from`.
     static void UndoMove(const QString& from, const QString& to, bool hadContent);

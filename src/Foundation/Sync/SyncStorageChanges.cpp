@@ -120,8 +120,10 @@ Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString
     const QString from = RootFolder(), to = ToRootFolder(chosen);
     auto& inProgress = preferences_.SyncFolderMoveInProgressStorageToken;
 
-    const auto obstacle = co_await Async::RunInBackground(
-        [=, used = UsedSyncStorageSpace()] { return FindObstacle(from, chosen, used); });
+    const auto obstacle =
+        co_await Async::RunInBackground([=, used = UsedSyncStorageSpace(), isResumed = InterruptedMove() == to] {
+            return FindObstacle(from, chosen, used, isResumed);
+        });
     if (obstacle) {
         inProgress.Reset();
         co_return *obstacle;
@@ -141,9 +143,10 @@ Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString
     co_return outcome;
 }
 
-/// None when the storage can be moved.
+/// None when the storage can be moved. A move that is resumed has found enough room at its begin, and has filled a part
+/// of that.
 std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from, const QString& chosen,
-                                                             std::optional<quint64> used) {
+                                                             std::optional<quint64> used, bool isResumed) {
     const QString to = ToRootFolder(chosen);
     if (!QFileInfo(to).isDir() || !QFileInfo(to).isWritable()) {
         changesLog.Error("Unable to create sync storage folder");
@@ -161,7 +164,7 @@ std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from
     const QString base = Canonical(BaseFolderIn(Canonical(from))), target = Canonical(chosen);
     if (target != base && IsInFolder(target, base)) return SyncTransferOutcome::DiskError;
     if (target == base || Canonical(to) == Canonical(from)) return SyncTransferOutcome::AlreadyTransferred;
-    if (used && QStorageInfo(from) != QStorageInfo(to) && *used > GetBufferedFreeDiskSpace(to)) {
+    if (used && !isResumed && QStorageInfo(from) != QStorageInfo(to) && *used > GetBufferedFreeDiskSpace(to)) {
         changesLog.Error("Unable to create sync storage folder. Not enough free space.");
         return SyncTransferOutcome::DiskFull;
     }

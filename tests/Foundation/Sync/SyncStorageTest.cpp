@@ -102,6 +102,9 @@ TEST_F(SyncStorageTest, LeavesEverythingWhereItIsWhenTheOtherDiskIsFull) {
     storage.SetUsedSyncStorageSpace(quint64(1) << 60);
     EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskFull);
     EXPECT_EQ(All(), files);
+    process->preferences->SyncFolderMoveInProgressStorageToken.Set(otherDisk.path());
+    EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::Success)
+        << "an interrupted move has filled the disk itself";
 }
 
 TEST_F(SyncStorageTest, KeepsWhatIsOnADiskThatIsChosenAgain) {

@@ -296,7 +296,7 @@ TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
         Await(Async::Make<MediaDecisionEngine>(missing)->ChooseMediaAsync({}, {}));
         ADD_FAILURE();
     } catch (const CopyNotFoundException& failure) {
-        EXPECT_STREQ(failure.what(), "This isn’t on this device yet");
+        EXPECT_STREQ(failure.what(), "This isn’t on this device");
     }
 }
 
