@@ -36,6 +36,8 @@ private:
             open(ReadOnly | Unbuffered);
         }
         void Arrive(const Answer& answer) {
+            // Nobody takes a plain connection without a request, which would be followed by a real one.
+            if (url().scheme() == "preconnect-http") setError(ConnectionRefusedError, "Connection refused");
             body_ = answer.body;
             setAttribute(QNetworkRequest::HttpStatusCodeAttribute, answer.status);
             setRawHeader("Content-Type", "text/xml");
