@@ -36,7 +36,7 @@ private:
             open(ReadOnly | Unbuffered);
         }
         void Arrive(const Answer& answer) {
-            // Nobody takes a plain connection without a request, which would be followed by a real one.
+            // Who could connect without a request would go on with a socket of his own, to the real internet.
             if (url().scheme() == "preconnect-http") setError(ConnectionRefusedError, "Connection refused");
             body_ = answer.body;
             setAttribute(QNetworkRequest::HttpStatusCodeAttribute, answer.status);

@@ -143,8 +143,7 @@ Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString
     co_return outcome;
 }
 
-/// None when the storage can be moved. A move that is resumed has found enough room at its begin, and has filled a part
-/// of that.
+/// None when the storage can be moved. A resumed move found enough room when it began, and has filled part of it.
 std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from, const QString& chosen,
                                                              std::optional<quint64> used, bool isResumed) {
     const QString to = ToRootFolder(chosen);
