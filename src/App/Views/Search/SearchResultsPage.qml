@@ -29,7 +29,6 @@ FocusScope {
         readonly property bool isPoster: type === SearchCategory.Movies || type === SearchCategory.Shows ||
             type === SearchCategory.Episodes
         readonly property bool isScene: type === SearchCategory.Clips
-        readonly property bool isFilter: type === SearchCategory.People || type === SearchCategory.Genres
         readonly property real ratio: isPoster ? Theme.posterRatio : isScene ? Theme.sceneRatio : 1
 
         anchors { fill: parent; topMargin: Theme.control + Theme.s1 }
