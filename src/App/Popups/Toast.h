@@ -33,6 +33,10 @@ public:
 
     /// Any thread.
     static void Show(News news);
+    /// Removes the toasts in the window. Main thread.
+    static void Clear() {
+        if (Toast* toast = Current()) toast->messages_->Clear();
+    }
 
     /// While this is false, news are shown as notifications of the desktop.
     void SetIsAppInForeground(bool isInForeground) { isAppInForeground_ = isInForeground; }

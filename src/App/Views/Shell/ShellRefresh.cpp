@@ -163,6 +163,7 @@ void ShellRefresh::OnPrimaryServerChanged(const Server& previous, PrimaryServerC
 /// Removes the previous user's content at once: the refresh waits for servers first, and the next user can see the
 /// pages already.
 void ShellRefresh::ForgetUser() {
+    Toast::Clear();
     const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     if (page && page->Frame()) page->Frame()->BeginAnew();
     menu_->RemoveSections();

@@ -579,6 +579,8 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
         QTest::keyClick(&Window(), Qt::Key_Escape);
         auto* frame = dynamic_cast<MainPage&>(*PageNavigation::Current()).Frame();
         ASSERT_TRUE(frame->CanGoForward());
+        Toast::Show({.content = "Shared to Chirp"});
+        ASSERT_TRUE(Shows("Shared to Chirp"));
 
         server->Disturb("/**", [](HttpAnswer& answer) {
             answer = HttpAnswer::Xml("<MediaContainer/>");  // the next user has no media
@@ -593,6 +595,7 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
         EXPECT_FALSE(frame->CanGoBack());
         EXPECT_FALSE(IsShown("Movies"));
         EXPECT_FALSE(IsShown("Watch Later"));
+        EXPECT_FALSE(IsShown("Shared to Chirp"));
         server->Release();
     }
     server.reset();
