@@ -131,7 +131,9 @@ private:
         // `itemsCount` is too high for filtered parts: a film in two of them is downloaded for one only.
         const int promised = item_ && !isPart_ ? item_->itemsCount.value_or(0) : 0;
         const int count = std::max({count_, promised, 1});
-        const bool isHere = item_ && (isSynced_ || present_ >= count);
+        // The copies of another user cannot be read, nor does a run bring more of them.
+        const bool isOthers = !SyncListManager::IsOwnerSignedIn();
+        const bool isHere = item_ && (isSynced_ || isOthers || present_ >= count);
         SetToggled(isHere);
         SetTextNeeded(item_ && !isHere);
         SetGlyph(isHere ? "cloud-check" : item_ ? "cloud-arrow-down" : "download");
