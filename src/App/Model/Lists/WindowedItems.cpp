@@ -154,8 +154,11 @@ Async::Task<> WindowedItems::ReadPieceAsync(std::stop_token token) {
 }
 
 Async::Task<> WindowedItems::LeaveWhenLateAsync(Window window, std::stop_token token) {
+    const int asked = wanted_.empty() ? -1 : wanted_.back();  // it may lie behind the window: see `FindWindow`
+    const auto has = [&](int first, int end) { return end > window.start && first < window.start + window.count; };
     const auto isOfUse = [&] {
-        return wanted_.empty() || (wanted_.back() >= window.start && wanted_.back() < window.start + window.count);
+        return wanted_.empty() || wanted_.back() == asked || has(wanted_.back(), wanted_.back() + 1) ||
+               has(endOfView - rowsInView, endOfView);
     };
     do co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
     while (isOfUse());

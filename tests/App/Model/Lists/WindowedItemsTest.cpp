@@ -90,6 +90,39 @@ TEST_F(WindowedItemsTest, LeavesARequestThatHangsWhenPeopleScrollOn) {
     server.Release();
 }
 
+TEST_F(WindowedItemsTest, WaitsForARangeFromASlowServer) {
+    Async::ManualClock clock;
+    const auto items = Make();
+    Await(items->LoadMoreItemsAsync());
+    Look(*items, 2'500);  // after a jump, so the rows before it are missing
+    ASSERT_TRUE(Eventually([&] { return FilmAt(*items, 2'519) > 0; }));
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto range = items->LoadRowsAsync(2'500, 2'700, {});
+    ASSERT_TRUE(Eventually([&] { return RequestedWindows().size() == 3; }));
+    server.EndDisturbances();
+    clock.Advance(std::chrono::seconds(1));
+    server.Release();
+    Await(range);
+    EXPECT_EQ(RequestedWindows().size(), 4u);  // none twice
+}
+
+TEST_F(WindowedItemsTest, WaitsForASlowServerWhilePeopleLookAtWhatItSends) {
+    Async::ManualClock clock;
+    const auto items = Make();
+    Await(items->LoadMoreItemsAsync());
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    items->rowsInView = 20;
+    items->endOfView = 2'520;
+    Look(*items, 2'500);
+    ASSERT_TRUE(Eventually([&] { return RequestedWindows().size() == 2; }));
+    Look(*items, 2'520, 40);  // a view prepares more tiles than it shows
+    clock.Advance(std::chrono::seconds(1));
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return FilmAt(*items, 2'559) > 0; }));
+    EXPECT_EQ(RequestedWindows()[2], "2539+60");  // not again what was under way
+}
+
 TEST_F(WindowedItemsTest, GoesOnAfterAFailure) {
     const auto items = Make();
     Await(items->LoadMoreItemsAsync());
