@@ -45,9 +45,11 @@ bool IsDefaultLibrary(const CameraUploadSection& library) {
     return library.title.compare(DefaultLibrarySectionName(), Qt::CaseInsensitive) == 0;
 }
 
-/// Whether it belongs to the user or the home. A connection that was found in the local network does not tell.
+/// Whether the account lists it as a server of the user or the home. A connection that was found in the local network
+/// does not tell, and one that was typed in may lead to a friend's.
 bool IsOwn(const TavuServer& server) {
-    return std::ranges::any_of(server.Connections(), IsOwnedOrInHome, &TavuConnection::ownership);
+    return !WasTypedInByHand(server) &&
+           std::ranges::any_of(server.Connections(), IsOwnedOrInHome, &TavuConnection::ownership);
 }
 
 }  // namespace
@@ -129,6 +131,9 @@ void CameraUploadPreferencesDataSource::SetEnabled(bool isEnabled) {
     }
     if (isEnabled) LogExceptionIfFaulted(RegisterAsync());
     else LogExceptionIfFaulted(CameraUploadSchedule::Current()->UnregisterAsync());
+    // The user's own server may have been found since the panel was opened, as when somebody signs in from here. Takes
+    // no token, since a user who closes the settings at once still wants the upload.
+    if (isEnabled && selectedLibrary_ < 0) LogExceptionIfFaulted(LoadLibrariesAsync({}));
 }
 
 Async::Task<> CameraUploadPreferencesDataSource::RegisterAsync() {
@@ -203,7 +208,6 @@ Async::Task<std::vector<CameraUploadSection>> CameraUploadPreferencesDataSource:
 
 void CameraUploadPreferencesDataSource::ShowLibraries(std::vector<CameraUploadSection> libraries) {
     libraries_ = std::move(libraries);
-    const QString uuid = preferences_.CameraUploadServerUuid(), title = preferences_.CameraUploadSectionTitle();
     const auto find = [this](auto isWanted) {
         const auto found = std::ranges::find_if(libraries_, isWanted);
         return found == libraries_.end() ? -1 : int(found - libraries_.begin());
@@ -212,9 +216,17 @@ void CameraUploadPreferencesDataSource::ShowLibraries(std::vector<CameraUploadSe
         // Anybody in the network can announce a server that takes photos.
         selectedLibrary_ =
             find([](const auto& library) { return IsDefaultLibrary(library) && IsOwn(*library.server); });
-        if (selectedLibrary_ >= 0 && !IsOwnerGone()) Store(libraries_[std::size_t(selectedLibrary_)]);
-        return;
+        if (IsOwnerGone()) return;
+        if (selectedLibrary_ >= 0) return Store(libraries_[std::size_t(selectedLibrary_)]);
+        // The user's own server is off. The first upload finds or creates the library when it is back. Of several, this
+        // is the chosen one: the account may still list others that never come back.
+        const Server chosen = TavuServerManager::Current()->ChosenServer();
+        auto servers = TavuServerManager::Current()->NonSharedServers();
+        servers.removeIf([](const Server& server) { return !TakesCameraUploads(*server) || !IsOwn(*server); });
+        if (servers.size() != 1 && !servers.contains(chosen)) return;
+        Store({.server = servers.size() == 1 ? servers.front() : chosen, .title = DefaultLibrarySectionName()});
     }
+    const QString uuid = preferences_.CameraUploadServerUuid(), title = preferences_.CameraUploadSectionTitle();
     // Compare the server, too: many servers have the same section ids.
     const QString id = preferences_.CameraUploadSectionId();
     selectedLibrary_ = find([&](const auto& library) { return library.server->id == uuid && library.sectionId == id; });

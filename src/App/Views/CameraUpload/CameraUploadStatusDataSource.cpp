@@ -353,7 +353,9 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
 Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUploadTarget* target,
                                                                       std::stop_token token) {
     const DisplayActiveScope display;
-    const auto server = TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
+    const QString serverId = Preferences::Current()->CameraUploadServerUuid();
+    if (serverId.isEmpty()) co_return tr("Choose a library for your photos in the settings.");
+    const auto server = TavuServerManager::Current()->FindServer(serverId);
     if (!server || !co_await server->IsReachableAsync(token)) co_return StatusText("UploadError_ServerUnavailable");
     if (!AsOwner(TavuClient::FromDevice(server)))
         co_return tr("This device uploads photos for %1. %1 needs to sign in.").arg(GetOwnerTitle());

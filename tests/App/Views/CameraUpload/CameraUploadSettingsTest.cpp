@@ -27,7 +27,10 @@ protected:
         qputenv("PATH", programs.path().toUtf8() + ':' + qgetenv("PATH"));
         Start();
         Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
-        for (const auto* server : {&cabin, &attic}) Await(OpenServerAsync(server->Url().toString(), {}));
+        for (const auto* server : {&cabin, &attic}) {
+            Await(OpenServerAsync(server->Url().toString(), {}));
+            Manager().PrimaryServer()->ActiveConnection()->origin = ConnectionOrigin::MyTavu;  // the account lists it
+        }
         LaunchShell();
     }
 
@@ -135,25 +138,40 @@ TEST_F(CameraUploadSettings, ChooseNoStrangersServer) {
     found->origin = ConnectionOrigin::Discovered;
     Manager().MergeConnection(std::make_shared<TavuServer>(neighboursId), found);
     Await(found->TestConnectionAsync(TestForce::Always, {}));
-    const auto change = [this](ConnectionState state, ConnectionOwnership ownership) {
-        for (const auto* server : {&attic, &cabin})
+    std::vector own{&attic, &cabin};
+    const auto change = [&](ConnectionState state, ConnectionOwnership ownership) {
+        const bool isListed = ownership != ConnectionOwnership::Unknown;
+        for (const auto* server : own)
             for (const auto& connection : Manager().FindServer(server->Identifier())->Connections()) {
+                connection->origin = isListed ? ConnectionOrigin::MyTavu : ConnectionOrigin::Discovered;
                 connection->ownership = ownership;
                 connection->SetConnectionState(state);
             }
     };
+    change(ConnectionState::Unavailable, ConnectionOwnership::Owned);
+    auto& withoutServers = Open();
+    withoutServers.SetEnabled(true);
+    EXPECT_EQ(std::get<0>(Target()), attic.Identifier()) << "the chosen one, since the other may never come back";
+    withoutServers.SetEnabled(false);
+    Close();
+    change(ConnectionState::Available, ConnectionOwnership::Shared);
+    own = {&attic};
     auto& preferences = *program->process.preferences;
     for (const auto ownership : {ConnectionOwnership::Owned, ConnectionOwnership::Unknown})
         for (const QString& chosenBefore : {QString(), neighboursId}) {
             change(ConnectionState::Unavailable, ownership);
+            const bool isOwnKnown = ownership == ConnectionOwnership::Owned;
+            const bool isTypedIn = chosenBefore.isEmpty();  // by a guest
+            found->origin = isTypedIn ? ConnectionOrigin::Manual : ConnectionOrigin::Discovered;
+            found->ownership = isTypedIn ? ConnectionOwnership::Owned : ConnectionOwnership::Unknown;
             preferences.CameraUploadServerUuid.Set(chosenBefore);
             preferences.CameraUploadSectionTitle.Set("Camera Roll");
             auto& section = Open();
             EXPECT_TRUE(section.Libraries().contains("Camera Roll on Next Door"));
-            EXPECT_EQ(section.SelectedLibrary(), -1);
             section.SetEnabled(true);
-            EXPECT_EQ(std::get<0>(Target()), "");
-            EXPECT_THROW(Await(FindCameraUploadTargetAsync({})), TavuException);
+            EXPECT_EQ(section.SelectedLibrary(), isOwnKnown ? 0 : -1);
+            EXPECT_EQ(std::get<0>(Target()).isEmpty(), !isOwnKnown) << "it gets the photos when it is back";
+            EXPECT_NE(std::get<0>(Target()), neighboursId);
             Close();
 
             change(ConnectionState::Available, ConnectionOwnership::Owned);
@@ -162,6 +180,13 @@ TEST_F(CameraUploadSettings, ChooseNoStrangersServer) {
             EXPECT_NE(std::get<0>(Target()), neighboursId);
             Close();
         }
+    preferences.CameraUploadServerUuid.Reset();
+    change(ConnectionState::Available, ConnectionOwnership::Unknown);
+    auto& early = Open();
+    change(ConnectionState::Available, ConnectionOwnership::Owned);  // the user has just signed in
+    early.SetEnabled(true);
+    Close();
+    EXPECT_TRUE(Eventually([&] { return std::get<0>(Target()) == attic.Identifier(); }));
     EXPECT_TRUE(neighbours.Log("POST /**").empty());
     auto& section = Open();
     section.SetEnabled(true);
