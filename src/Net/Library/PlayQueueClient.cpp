@@ -27,18 +27,22 @@ QString GetScopedAttribute(MetadataType type, const QString& name) {
     return QString::fromLatin1(EnumName(type)).toLower() + '.' + name;
 }
 
-/// Albums may have no number, so their titles keep their tracks together. `parentIndex` of a track is the number of its
-/// disc.
 QString GetDefaultSortString(MetadataType type) {
     switch (type) {
         case MetadataType::Show: return "show.titleSort,season.index,episode.index";
         case MetadataType::Season: return "season.index,episode.index";
-        case MetadataType::Artist: return "artist.titleSort,album.index,album.titleSort,track.parentIndex,track.index";
-        case MetadataType::Album: return "album.index,album.titleSort,track.parentIndex,track.index";
+        case MetadataType::Artist: return "artist.titleSort,album.index,track.index";
+        case MetadataType::Album: return "album.index,track.index";
         case MetadataType::Episode:
         case MetadataType::Track: return "index";
         default: return "titleSort";
     }
+}
+
+/// Albums may have no number, so their titles keep their tracks together. `parentIndex` of a track is the number of its
+/// disc.
+QString WithDiscs(QString sort) {
+    return sort.replace("album.index,track.index", "album.index,album.titleSort,track.parentIndex,track.index");
 }
 
 /// For music, asks the server to include related content: lyrics, videos.
@@ -58,6 +62,17 @@ Async::Task<Container> MakeQueueAsync(TavuClient::Pointer client, QString addres
     }
     co_await client->GetAsync("/", token);
     co_return co_await client->PostContainerAsync(address, {}, token);
+}
+
+/// A server that does not know a field of the better order gets the address with the usual one.
+Async::Task<Container> MakeSortedQueueAsync(TavuClient::Pointer client, QString better, QString usual,
+                                            std::stop_token token) {
+    try {
+        co_return co_await MakeQueueAsync(client, better, token);
+    } catch (const TavuHttpException&) {
+        if (better == usual) throw;
+    }
+    co_return co_await MakeQueueAsync(client, usual, token);
 }
 
 /// Sets the address of the queue itself, which may differ from the requested one, as the base for its items' addresses.
@@ -123,20 +138,25 @@ Async::Task<Container> PlayQueueClient::CreatePlayQueueFromLibrarySubsetAsync(Me
                                                                               std::stop_token token) const {
     QStringList ids;
     for (const int id : subset.metadataIds) ids << QString::number(id);
-    const QueryStringBuilder listing{{"sourceType", QString::number(static_cast<int>(subset.sourceType))},
-                                     {GetScopedAttribute(subset.itemType, "id"), ids.join(',')},
-                                     {"sort", GetDefaultSortString(subset.sourceType)}};
-    const LibraryContent content{
-        .librarySectionUuid = subset.librarySectionUuid,
-        .address = QStringLiteral("/library/sections/%1/all").arg(subset.librarySectionId) + listing.ToString(),
-        .leafType = subset.leafType,
-        .isUnwatched = subset.isUnwatched};
-    QueryStringBuilder query{{"uri", GetLibraryUri(content)},
-                             {"type", GetTypeString(mediaType)},
-                             {"shuffle", ToTavuBoolean(order.isShuffled)},
-                             {"continuous", ToTavuBoolean(order.isContinuous)}};
-    SetRelated(query, mediaType);
-    return WithQueueAddress(ExplainLongAddress(MakeQueueAsync(client_, "/playQueues" + query.ToString(), token)));
+    const auto address = [&](const QString& sort) {
+        const QueryStringBuilder listing{{"sourceType", QString::number(static_cast<int>(subset.sourceType))},
+                                         {GetScopedAttribute(subset.itemType, "id"), ids.join(',')},
+                                         {"sort", sort}};
+        const LibraryContent content{
+            .librarySectionUuid = subset.librarySectionUuid,
+            .address = QStringLiteral("/library/sections/%1/all").arg(subset.librarySectionId) + listing.ToString(),
+            .leafType = subset.leafType,
+            .isUnwatched = subset.isUnwatched};
+        QueryStringBuilder query{{"uri", GetLibraryUri(content)},
+                                 {"type", GetTypeString(mediaType)},
+                                 {"shuffle", ToTavuBoolean(order.isShuffled)},
+                                 {"continuous", ToTavuBoolean(order.isContinuous)}};
+        SetRelated(query, mediaType);
+        return "/playQueues" + query.ToString();
+    };
+    const QString sort = GetDefaultSortString(subset.sourceType);
+    return WithQueueAddress(
+        ExplainLongAddress(MakeSortedQueueAsync(client_, address(WithDiscs(sort)), address(sort), token)));
 }
 
 Async::Task<Container> PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(Container items, std::stop_token token) {

@@ -250,6 +250,13 @@ TEST_F(PlayQueueManagerTest, PlaysChosenSongsOneDiscAfterTheOther) {
     const auto songs = Await(client->GetContainerAsync(album->Address()));
     const Queue queue = Await(queues->CreatePlayQueueAsync({.container = songs, .createFromChildren = true}));
     EXPECT_EQ(Titles(queue), Titles(*songs));
+
+    int requests = 0;
+    server.Disturb("POST /playQueues", [&](HttpAnswer& answer) {
+        if (++requests == 1) answer = {.status = 400};
+    });
+    const Queue mixed = Await(queues->CreatePlayQueueAsync({.container = songs, .createFromChildren = true}));
+    EXPECT_EQ(Titles(mixed).size(), Titles(*songs).size()) << "from a server that does not know the discs";
 }
 
 TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsWhoseQueueTheServerHasLost) {
