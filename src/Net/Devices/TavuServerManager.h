@@ -13,7 +13,12 @@ class TavuItem;
 struct TavuServerManagerState;
 struct TavuServerState;
 
-enum class PrimaryServerChangeReason { Invalid = 0, Startup = 1, Picker = 2, Fallback = 3 };
+enum class PrimaryServerChangeReason {
+    Invalid = 0,
+    Startup = 1,  ///< the server of the last run, or the chosen one is back after another stood in
+    Picker = 2,
+    Fallback = 3
+};
 
 /// What happened to the signed-in account.
 enum class AccountChange {
