@@ -125,7 +125,7 @@ TEST_F(BetterImageTest, FillAWallOfFiveHundred) {
     };
     EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));
     EXPECT_LT(Asked().front().section(' ', 0, 0).toInt(), 12) << "the first row comes first";
-    scroll(0, 2700, 300);
+    scroll(0, 3000, 300);
     TakePicture(grid.window, "grid");
     QStringList asked = Asked();
     asked.removeDuplicates();
