@@ -1,9 +1,12 @@
 #include "OpenServer.h"
 
+#include <Async/Scope.h>
+#include <Async/Together.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/NetworkPlace.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuContainer.h>
@@ -12,7 +15,7 @@
 #include <Net/Tools/LenientNumber.h>
 #include <Net/Tools/VersionParser.h>
 
-#include <QHostAddress>
+#include <algorithm>
 
 namespace Tavu {
 
@@ -103,13 +106,20 @@ Async::Task<TavuClient::Container> AskServerAsync(Connection connection, bool ma
     throw TavuException(ExplainFailure(failure, connection->address));
 }
 
-/// Looks for a known server that proves with its certificate that it is at this IP address: the names in it contain the
+/// Looks for a known server that proves with its certificate that it is at this address: the names in it contain the IP
 /// address. Such a server may let nobody in without a token, nor speak plain http. The connection has its secure
 /// address then. Null when there is none.
 Async::Task<std::shared_ptr<TavuServer>> FindProvedServerAsync(Connection connection, std::stop_token token) {
     QUrl address = connection->address;
-    if (QHostAddress(address.host()).protocol() != QAbstractSocket::IPv4Protocol) co_return nullptr;
-    const QString name = address.host().replace('.', '-') + '.';
+    // Whoever types https and a name has a certificate for it, and the name stays when the IP address changes.
+    if (IsHttpsScheme(address) && QHostAddress(address.host()).isNull()) co_return nullptr;
+    Async::Scope wait(token);
+    const auto search = FindIpAddressesAsync(address.host(), wait.Token());
+    co_await Async::First(search, Async::Clock::Current().DelayAsync(std::chrono::seconds(2), wait.Token()));
+    const auto found = search.IsDone() ? search.Get() : QList<QHostAddress>();  // a name service may be silent
+    const auto ip = std::ranges::find(found, QAbstractSocket::IPv4Protocol, &QHostAddress::protocol);
+    if (ip == found.end()) co_return nullptr;
+    const QString name = ip->toString().replace('.', '-') + '.';
     address.setScheme("https");
     for (const auto& server : TavuServerManager::Current()->AllServers(ObsoleteServers::Included))
         for (const QString& domain : server->secureDomains) {

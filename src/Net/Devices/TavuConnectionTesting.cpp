@@ -6,6 +6,7 @@
 
 #include <Async/Scope.h>
 #include <Async/Together.h>
+#include <Net/Http/NetworkPlace.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuContainer.h>
@@ -14,7 +15,6 @@
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
-#include <QHostInfo>
 #include <QScopeGuard>
 
 #include <fmt/chrono.h>
@@ -385,13 +385,9 @@ struct ConnectionTests {
         const QUrl address = connection->address;
         const bool isLookedUp = IsSecureTavuDirectHost(address) && AddressInHostName(address).isNull();
         if (connection->type != TavuConnectionType::Local || !isLookedUp || !HasInternetConnectivity()) co_return true;
-        const Async::Completion<QHostInfo> lookup;
-        QObject context;
-        QHostInfo::lookupHost(address.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
-        const QHostInfo info = co_await lookup.Awaited();
-        if (info.addresses().isEmpty())
-            connectionLog.Verbose("No endpoint was returned for the DNS query of {0}", address.host());
-        co_return !info.addresses().isEmpty();
+        const auto found = co_await FindIpAddressesAsync(address.host(), {});
+        if (found.isEmpty()) connectionLog.Verbose("No endpoint was returned for the DNS query of {0}", address.host());
+        co_return !found.isEmpty();
     }
 
     static Async::Task<bool> IsAnyNameRefused(Device device) {

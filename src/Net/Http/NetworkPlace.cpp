@@ -73,13 +73,18 @@ bool IsSameEndpoint(const QUrl& one, const QUrl& other) {
     return isSameHost && portOf(one) == portOf(other);
 }
 
+Async::Task<QList<QHostAddress>> FindIpAddressesAsync(QString host, std::stop_token token) {
+    if (const QHostAddress ip(host); !ip.isNull()) co_return QList{ip};  // Qt would look up its name
+    const Async::Completion<QHostInfo> lookup;
+    QObject context;
+    QHostInfo::lookupHost(host, &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
+    co_return (co_await lookup.Awaited(token)).addresses();
+}
+
 Async::Task<NetworkPlaces> FindPlacesAsync(QUrl address, std::stop_token token) {
     if (const QHostAddress ip = IpAddressIn(address); !ip.isNull())
         co_return NetworkPlaces{PlaceOfIpAddress(ip), PlaceOfIpAddress(ip)};
-    const Async::Completion<QHostInfo> lookup;
-    QObject context;
-    QHostInfo::lookupHost(address.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
-    const auto addresses = (co_await lookup.Awaited(token)).addresses();
+    const auto addresses = co_await FindIpAddressesAsync(address.host(), token);
     if (addresses.isEmpty()) co_return NetworkPlaces{};
     const auto place = [](const QHostAddress& ip) { return PlaceOfIpAddress(Normal(ip)); };
     const auto [nearest, farthest] = std::ranges::minmax(addresses | std::views::transform(place));

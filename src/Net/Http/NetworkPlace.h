@@ -25,12 +25,15 @@ bool IsNearby(const QUrl& address);
 /// Whether both have the same host and port. The name of a secure direct host equals the IP address in it.
 bool IsSameEndpoint(const QUrl& one, const QUrl& other);
 
+/// The IP addresses of `host`, which is a name or an IP address itself; empty when a name does not resolve. Qt caches
+/// the result for a minute, so a request that follows goes to one of these addresses.
+Async::Task<QList<QHostAddress>> FindIpAddressesAsync(QString host, std::stop_token token);
+
 /// The nearest and the farthest of the IP addresses that a host name resolves to; `Elsewhere` when it does not resolve.
 struct NetworkPlaces {
     NetworkPlace nearest = NetworkPlace::Elsewhere;
     NetworkPlace farthest = NetworkPlace::Elsewhere;
 };
-/// Resolves the host name. Qt caches the result for a minute, so a request that follows goes to one of these addresses.
 Async::Task<NetworkPlaces> FindPlacesAsync(QUrl address, std::stop_token token);
 
 }  // namespace TavuNet

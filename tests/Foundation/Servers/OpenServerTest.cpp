@@ -163,11 +163,13 @@ TEST_F(AddAddressOfListedServer, OpensTheServerThatProvesItselfByItsCertificate)
     QSslConfiguration::setDefaultConfiguration(trust);
     SetSecureDirectHostSuffix(".direct.example");
     known->secureDomains = {"bad.direct.example"};
-    HttpServer attic({.isSecure = true});
+    HttpServer attic({.address = "127.0.0.1", .isSecure = true});
     Serve(attic);
-    EXPECT_EQ(Add("127.0.0.2", QString::number(attic.Url().port())), known);
-    EXPECT_TRUE(known->IsAvailable());
-    EXPECT_EQ(known->ActiveConnection()->address.host(), "127-0-0-2.bad.direct.example");
+    for (const char* host : {"localhost", "127.0.0.1"}) {
+        EXPECT_EQ(Add(host, QString::number(attic.Url().port())), known) << host;
+        EXPECT_TRUE(known->IsAvailable());
+        EXPECT_EQ(known->ActiveConnection()->address.host(), "127-0-0-1.bad.direct.example");
+    }
 }
 
 TEST_F(AddAddressOfListedServer, GivesTheTokenOnlyToWhomTheUserKnows) {
