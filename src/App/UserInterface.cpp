@@ -81,6 +81,9 @@ WindowFiles::WindowFiles() {
     SetApplicationFont();
     engine->addImportPath(":/qt/qml");
     engine->addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
+    // Before the loading thread starts: it adds to the same list in Qt, which has no lock, when it loads Qt's controls.
+    SecretFields::HideFromScreenReaders();
+    ScreenReaders::Follow();
     ReadAhead(*engine, {"Views/Shell/MainWindow.qml"});
 }
 
@@ -91,8 +94,6 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
       engine_(std::move(files.engine)) {
     WindowFiles::ContinueLoading();
     RegisterPages();
-    SecretFields::HideFromScreenReaders();
-    ScreenReaders::Follow();
 
     QVariantMap properties = placement.Properties();
     properties.insert({
