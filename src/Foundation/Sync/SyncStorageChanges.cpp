@@ -78,7 +78,7 @@ Async::Task<> SyncStorage::InitializeAsync() {
     const QString from = RootFolder(), to = target.value_or(from);
     // On the same disk a move is a single rename. The process may have ended before the new folder was saved.
     const bool hasMoved = to != from && co_await Async::RunInBackground([=] {
-                              return QFileInfo(from).isDir() && !QFileInfo::exists(DeviceFolderIn(from)) &&
+                              return IsThere(from, std::nullopt) && !QFileInfo::exists(DeviceFolderIn(from)) &&
                                      QFileInfo::exists(DeviceFolderIn(to));
                           });
     if (hasMoved) co_await TryUseFolderAsync(from, to);
@@ -147,7 +147,8 @@ Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString
 std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from, const QString& chosen,
                                                              std::optional<quint64> used, bool isResumed) {
     const QString to = ToRootFolder(chosen);
-    if (!QFileInfo(to).isDir() || !QFileInfo(to).isWritable()) {
+    const bool isMissing = isResumed && !IsThere(to, std::nullopt);  // its empty mount point may be writable
+    if (isMissing || !QFileInfo(to).isDir() || !QFileInfo(to).isWritable()) {
         changesLog.Error("Unable to create sync storage folder");
         return SyncTransferOutcome::DiskError;
     }
@@ -187,7 +188,7 @@ SyncTransferOutcome SyncStorage::TryMoveOrCopy(const QString& from, const QStrin
 
 /// Undoes a move that failed. What was in the new folder before stays there.
 void SyncStorage::UndoMove(const QString& from, const QString& to, bool hadContent) {
-    if (!QFileInfo(from).isDir()) return;  // the old disk is missing
+    if (!IsThere(from, std::nullopt)) return;  // its disk is missing
     const QString before = DeviceFolderIn(from), after = DeviceFolderIn(to);
     try {
         const bool isRenamed = hadContent && !QFileInfo::exists(before);

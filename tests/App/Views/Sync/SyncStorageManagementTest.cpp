@@ -61,6 +61,7 @@ TEST_F(SyncStorageManagement, AsksBeforeItGivesUpADiskThatIsNotThere) {
 
 TEST_F(SyncStorageManagement, TheNextRunFinishesAMove) {
     Preferences().SyncFolderMoveInProgressStorageToken.Set(disk.path());
+    ASSERT_TRUE(QDir().mkdir(disk.filePath("SyncStorage")));
     LaunchShell();
     EXPECT_TRUE(Shows("Sync content has been moved to the new location"));
     EXPECT_TRUE(File().startsWith(disk.path()) && QFileInfo::exists(File()));
