@@ -56,7 +56,10 @@ FocusScope {
         if (tiles.currentIndex !== list.currentRow)
             goToCurrent()
     }
-    function layOutCurrent(): Item {
+    // Without types, as above. Lays out what is new, from the lines outwards, or the end of the list is not known yet.
+    function layOutCurrent() {
+        for (let item = tiles; item && item !== scroller; item = item.parent)
+            item.ensurePolished()
         const page = scroller as RowsView
         if (page) page.arrange()                        // or a new row has no height yet
         return scroller ? tiles.TileAt(tiles.currentIndex) : null
