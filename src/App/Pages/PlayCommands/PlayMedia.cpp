@@ -113,7 +113,8 @@ Async::Task<bool> MayCastPartAsync(Queue queue, std::stop_token token) {
     const RemotePlayer player = SelectedPlayer();
     if (!player || !queue->GetContainer()->isArtificial) co_return true;
     const QString question =
-        QObject::tr("Only part of your current Play Queue can be cast to %1. Do you want continue?").arg(player->name);
+        QObject::tr("Only part of your current Play Queue can be cast to %1. Do you want to continue?")
+            .arg(player->name);
     co_return co_await AskAsync(QObject::tr("Casting partial content"), question, token);
 }
 

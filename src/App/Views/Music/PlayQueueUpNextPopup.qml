@@ -107,7 +107,7 @@ PopupFrame {
     PlainText {
         width: parent.width
         visible: !frame.busy && !frame.video && !frame.music && !frame.musicHere
-        text: qsTr("Nothing is playing. Start a movie, an episode or a song.")
+        text: qsTr("No movie, episode or song is playing.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap

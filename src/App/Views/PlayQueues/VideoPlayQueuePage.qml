@@ -25,7 +25,7 @@ RowsView {
             width: Math.min(implicitWidth, parent.width)
             glyph: "list-ol"
             title: qsTr("Nothing is queued")
-            text: qsTr("Play something, then add more from the menu of any movie or episode.")
+            text: qsTr("Play something, then add more from the item menus in your libraries.")
         }
     }
 }
