@@ -665,6 +665,8 @@ TEST_F(HomePage, OffersNoLibrariesOfAServerThatHasJustGoneOff) {
     Await(OpenServerAsync(cellar.Url().toString(), {}));
     const auto old = Manager().PrimaryServer();
     Open();
+    // The server's answer to a connection test that has already begun would count.
+    ASSERT_TRUE(Eventually([&] { return !old->ActiveConnection()->IsTesting(); }));
     cellar.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     ASSERT_TRUE(Manager().SetPrimaryServer(old));
     bool wasOffered = false;
