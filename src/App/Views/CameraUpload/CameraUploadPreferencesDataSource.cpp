@@ -12,6 +12,7 @@
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
@@ -175,11 +176,13 @@ Async::Task<> CameraUploadPreferencesDataSource::LoadLibrariesAsync(std::stop_to
     };
     show(true);
     const auto end = qScopeGuard([show] { show(false); });
+    const UserSession user;
     std::vector<CameraUploadSection> libraries;
     for (const Server& server : GetServersForCameraUpload(*TavuServerManager::Current())) {
         const auto found = co_await GetLibrariesAsync(server, run);
         libraries.insert(libraries.end(), found.begin(), found.end());
     }
+    if (user.IsOver()) co_return;  // the next user has other servers
     ShowLibraries(std::move(libraries));
     co_await LoadAlbumsAsync(albumLoad_.Begin());
 }

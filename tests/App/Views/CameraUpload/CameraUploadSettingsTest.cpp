@@ -27,11 +27,14 @@ protected:
         qputenv("PATH", programs.path().toUtf8() + ':' + qgetenv("PATH"));
         Start();
         Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
-        for (const auto* server : {&cabin, &attic}) {
-            Await(OpenServerAsync(server->Url().toString(), {}));
-            Manager().PrimaryServer()->ActiveConnection()->origin = ConnectionOrigin::MyTavu;  // the account lists it
-        }
+        for (const auto* server : {&cabin, &attic}) OpenListed(*server);
         LaunchShell();
+    }
+
+    /// Opens a server that the account lists.
+    void OpenListed(const StandIn::MediaServer& server) {
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        Manager().PrimaryServer()->ActiveConnection()->origin = ConnectionOrigin::MyTavu;
     }
 
     CameraUploadPreferencesDataSource& Open() {
@@ -172,6 +175,7 @@ TEST_F(CameraUploadSettings, ChooseNoStrangersServer) {
             EXPECT_EQ(section.SelectedLibrary(), isOwnKnown ? 0 : -1);
             EXPECT_EQ(std::get<0>(Target()).isEmpty(), !isOwnKnown) << "it gets the photos when it is back";
             EXPECT_NE(std::get<0>(Target()), neighboursId);
+            if (!isOwnKnown) EXPECT_THROW(Await(FindCameraUploadTargetAsync({})), TavuException);
             Close();
 
             change(ConnectionState::Available, ConnectionOwnership::Owned);
@@ -194,6 +198,26 @@ TEST_F(CameraUploadSettings, ChooseNoStrangersServer) {
     Close();
     Open();
     EXPECT_EQ(std::get<0>(Target()), neighboursId) << "the user may want it";
+}
+
+TEST_F(CameraUploadSettings, ChooseNothingForTheNextUser) {
+    const auto known = Manager().FindServer(attic.Identifier())->ActiveConnection();
+    for (const auto* server : {&attic, &cabin})
+        Manager().FindServer(server->Identifier())->ActiveConnection()->ownership = ConnectionOwnership::Unknown;
+    auto& section = Open();
+    known->ownership = ConnectionOwnership::Owned;
+    Await(program->process.preferences->CameraUploadEncryptedAccessToken.SetAsync("earlier\tjanes"));
+    attic.ClearLog();
+    attic.Disturb("/library/sections", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    section.SetEnabled(true);
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("/library/sections").empty(); }));
+    Close();
+    Await(Manager().Session().SwitchHomeUserAsync(1003, {}, 5s));
+    OpenListed(attic);
+    attic.EndDisturbances();
+    attic.Release();
+    Async::Home::Settle();
+    EXPECT_EQ(std::get<0>(Target()), "");
 }
 
 TEST_F(CameraUploadSettings, UseTheLibraryThatIsThereAlready) {
