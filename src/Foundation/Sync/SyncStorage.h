@@ -48,6 +48,9 @@ public:
     /// Creates the parent folder for a synced file. False when that fails, or when the disk with the content was
     /// removed: then the path leads to another disk, where nothing is created.
     bool MakeFolderFor(const QString& path) const;
+    /// Whether the disk with the storage is mounted. Without the disk, its mount point may be an empty folder. `used`
+    /// is how many bytes of synced files there should be.
+    static bool IsThere(const QString& root, std::optional<quint64> used);
     /// Whether the disk with the content is mounted. Creates nothing.
     bool IsDiskThere() const { return IsThere(RootFolder(), UsedSyncStorageSpace()); }
     /// Whether the folder exists and can be written to.
@@ -109,9 +112,6 @@ private:
     static QString BaseFolderIn(const QString& root) { return root + "/SyncStorage"; }
     static void MakeBaseFolderIn(const QString& root);
     static QString DeviceFolderIn(const QString& root);
-    /// Whether the disk with the storage is mounted. Without the disk, its mount point may be an empty folder. `used`
-    /// is how many bytes of synced files there should be.
-    static bool IsThere(const QString& root, std::optional<quint64> used);
     static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& chosen,
                                                            std::optional<quint64> used, bool isResumed);
     static SyncTransferOutcome TryMoveOrCopy(const QString& from, const QString& to, std::stop_token token);

@@ -147,8 +147,7 @@ Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString
 std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from, const QString& chosen,
                                                              std::optional<quint64> used, bool isResumed) {
     const QString to = ToRootFolder(chosen);
-    const bool isMissing = isResumed && !IsThere(to, std::nullopt);  // its empty mount point may be writable
-    if (isMissing || !QFileInfo(to).isDir() || !QFileInfo(to).isWritable()) {
+    if (!QFileInfo(to).isDir() || !QFileInfo(to).isWritable()) {
         changesLog.Error("Unable to create sync storage folder");
         return SyncTransferOutcome::DiskError;
     }

@@ -103,7 +103,6 @@ TEST_F(SyncStorageTest, LeavesEverythingWhereItIsWhenTheOtherDiskIsFull) {
     EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskFull);
     EXPECT_EQ(All(), files);
     process->preferences->SyncFolderMoveInProgressStorageToken.Set(otherDisk.path());
-    ASSERT_TRUE(QDir().mkdir(otherDisk.filePath("SyncStorage")));
     EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::Success)
         << "an interrupted move has filled the disk itself";
 }
@@ -227,15 +226,9 @@ TEST_F(SyncStorageTest, LosesNothingWhenItIsKilledWhileItMoves) {
     EXPECT_EQ(All().size(), files.size());
 }
 
-/// Without the disk, its mount point is empty.
-TEST_F(SyncStorageTest, TakesNoMountPointForTheDiskOfAnInterruptedMove) {
+TEST_F(SyncStorageTest, KeepsToADiskThatIsMissingAfterAnInterruptedMove) {
+    // On the way back from the disk, only some files have arrived. Without the disk, its mount point is empty.
     const QString emptyMountPoint = sameDisk.path();
-    const Files files = All();
-    process->preferences->SyncFolderMoveInProgressStorageToken.Set(emptyMountPoint);
-    EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(emptyMountPoint)), SyncTransferOutcome::DiskError);
-    EXPECT_EQ(All(), files) << "the disk would hide what was moved there";
-
-    // On the way back from the disk, only some files have arrived.
     process->preferences->SyncFolderStorageToken.Set(emptyMountPoint);
     process->preferences->SyncFolderMoveInProgressStorageToken.Set("{d2d3207c-a6fb-44d9-bfcb-89c37794705b}");
     Await(storage.InitializeAsync());

@@ -95,7 +95,8 @@ Async::Task<> ResumeSuspendedSyncCacheMoveProcessAsync() {
         if (co_await IsStorageThereAsync()) co_await ShowProgressDuring(MoveBackAsync(true));
         co_return;
     }
-    const bool isTargetThere = co_await Async::RunInBackground([target] { return QDir(*target).exists(); });
+    const bool isTargetThere =
+        co_await Async::RunInBackground([target] { return SyncStorage::IsThere(*target, std::nullopt); });
     if (isTargetThere) {
         co_await MoveSyncStorageFolderAsync(*target);
         co_return;

@@ -66,11 +66,15 @@ TEST_F(SyncStorageManagement, TheNextRunFinishesAMove) {
     EXPECT_TRUE(Shows("Sync content has been moved to the new location"));
     EXPECT_TRUE(File().startsWith(disk.path()) && QFileInfo::exists(File()));
 
-    Preferences().SyncFolderMoveInProgressStorageToken.Set("/nowhere");
-    Start();
-    LaunchShell();
-    EXPECT_TRUE(
-        Shows("Unable to move local sync content to new location.\n\n"
-              "Please make sure it is still available and there is enough free space."));
-    Press("OK");
+    const QTemporaryDir emptyMountPoint;
+    for (const QString& missingDisk : {QString("/nowhere"), emptyMountPoint.path()}) {
+        Preferences().SyncFolderMoveInProgressStorageToken.Set(missingDisk);
+        Start();
+        LaunchShell();
+        EXPECT_TRUE(
+            Shows("Unable to move local sync content to new location.\n\n"
+                  "Please make sure it is still available and there is enough free space."));
+        Press("OK");
+        EXPECT_EQ(SyncStorage::Current()->InterruptedMove(), missingDisk) << "the next start tries again";
+    }
 }
